@@ -90,8 +90,8 @@ Timer after(Millis wait, std::function<void()> call) { return Timer{schedule(wai
 Timer every(Millis period, std::function<void()> call) { return Timer{schedule(period, std::move(call), period)}; }
 
 Task<void> delay(Millis wait) {
-    const Answer<Nothing> over;
-    const Timer timer = after(wait, [over] { over.give({}); });
+    const Promise<Nothing> over;
+    const Timer timer = after(wait, [over] { over.resolve({}); });
     co_await over;
 }
 

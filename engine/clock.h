@@ -56,14 +56,14 @@ public:
 
 template <class T>
 Task<std::optional<T>> within(Millis limit, Task<T> task) {
-    const Answer<std::optional<T>> answer;
-    start([](Task<T> task, Answer<std::optional<T>> answer) -> Task<void> {
+    const Promise<std::optional<T>> answer;
+    start([](Task<T> task, Promise<std::optional<T>> answer) -> Task<void> {
         try {
-            answer.give(co_await task);
+            answer.resolve(co_await task);
         } catch (...) {
-            answer.fail(std::current_exception());
+            answer.reject(std::current_exception());
         }
     }(std::move(task), answer));
-    const Timer bound = after(limit, [answer] { answer.give(std::nullopt); });
+    const Timer bound = after(limit, [answer] { answer.resolve(std::nullopt); });
     co_return co_await answer;
 }

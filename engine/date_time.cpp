@@ -12,7 +12,7 @@ DateTime fromParts(const QDate& date, const QTime& time, int microsecond, bool i
     return DateTime::fromMicroseconds(seconds * microsecondsInSecond + microsecond, isUtc);
 }
 
-// What is left over of the last whole second, also before 1970.
+// The fraction of the last whole second, also before 1970.
 int fractionOf(qint64 microseconds) {
     const qint64 rest = microseconds % microsecondsInSecond;
     return int(rest < 0 ? rest + microsecondsInSecond : rest);

@@ -163,7 +163,7 @@ void Fields::read(const Json& object, void* record) const {
 Json Fields::write(const void* record) const {
     Json object = Json::object();
     for (const RecordField& field : fields_)
-        if (field.isWritten_) field.placeIn(object) = field.type_.write(field.memberOf(record));
+        if (field.isWritten_) field.makeIn(object) = field.type_.write(field.memberOf(record));
     return object;
 }
 
@@ -200,16 +200,16 @@ void RecordField::setKey(const QString& key) {
 
 // The objects on the way may be absent.
 const Json& RecordField::findIn(const Json& object) const {
-    const Json* place = &object;
+    const Json* value = &object;
     for (const std::string& key : path_) {
-        if (!place->is_null()) needObject(*place);
-        place = &jsonAt(*place, key.c_str());
+        if (!value->is_null()) needObject(*value);
+        value = &jsonAt(*value, key.c_str());
     }
-    return *place;
+    return *value;
 }
 
-Json& RecordField::placeIn(Json& object) const {
-    Json* place = &object;
-    for (const std::string& key : path_) place = &(*place)[key];
-    return *place;
+Json& RecordField::makeIn(Json& object) const {
+    Json* value = &object;
+    for (const std::string& key : path_) value = &(*value)[key];
+    return *value;
 }

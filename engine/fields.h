@@ -51,7 +51,7 @@ bool operator==(const T& a, const T& b);
 template <Record T>
 size_t hashOf(const T& record);
 
-// What a table's entry may say after the member. A function T(const Json&) reads the value in its own way; one that
+// Options of a table's entry, after the member. A function T(const Json&) reads the value in its own way; one that
 // gives an empty std::optional leaves the member's first value.
 inline constexpr struct Required {
     template <class T>
@@ -71,7 +71,7 @@ struct named {
     const char* name;  // in the text form, instead of the key in camel case
 };
 
-// What a table knows of a member's type.
+// The functions for a member's type.
 struct MemberType {
     void (*read)(const Json& json, void* member);
     Json (*write)(const void* member);
@@ -128,7 +128,7 @@ private:
     }
 
     const Json& findIn(const Json& object) const;
-    Json& placeIn(Json& object) const;
+    Json& makeIn(Json& object) const;
     void* memberOf(void* record) const { return static_cast<char*>(record) + offset_; }
     const void* memberOf(const void* record) const { return static_cast<const char*>(record) + offset_; }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// What nearly every file includes, read once for all of them.
+// Headers that nearly every file includes, read once for all of them.
 
 #include <algorithm>
 #include <chrono>

@@ -194,7 +194,7 @@ void Ref::watchNode(const std::shared_ptr<ProviderNode>& source) const {
 void Ref::renewIfOld(const std::shared_ptr<ProviderNode>& source) const {
     const auto node = node_.lock();
     if (!node || node->build_ != build_ || node->isUsedTo(source) || source->isListenedTo()) return;
-    // What this making's own sources are made of is new enough. To load it again would begin them and this making anew,
+    // The sources of this making's own sources are new enough. To load it again would begin them and this making anew,
     // and never end where they take long.
     std::vector<const ProviderNode*> used{node.get()};
     for (size_t i = 0; i < used.size(); ++i)

@@ -61,7 +61,7 @@ public:
     template <class Source, class... Key>
     const typename Source::Value& read(const Source& source, const Key&... key) const;
 
-    // What is in hand, however old, without having it made; null when there is nothing.
+    // The value in hand, however old, without having it made; null when there is none.
     template <class Source, class... Key>
     const typename Source::Value* known(const Source& source, const Key&... key) const;
 
@@ -83,8 +83,8 @@ public:
     template <class Source, class... Key>
     void invalidate(const Source& source, const Key&... key) const;
 
-    // What is loaded with the help of a value that comes from elsewhere is changed by others, too. Whoever begins to
-    // watch it has it loaded again when it is old, and so have those who watch it when these are called.
+    // Values from elsewhere are changed by others, too. Values loaded with their help are loaded again when somebody
+    // begins to watch them and they are old, and when these are called while somebody watches them.
     void loadAgainWhatIsOld() const;
     void loadAgainWhatIsWatched() const;
 
@@ -112,7 +112,7 @@ private:
     std::shared_ptr<ProviderStore> store_;
 };
 
-// What a provider's body sees. A loader's body takes it by value and may use it after a wait.
+// The providers as a provider's own body sees them. A loader's body takes it by value and may use it after a wait.
 class Ref : public Providers {
 public:
     Ref(std::shared_ptr<ProviderStore> store, const std::shared_ptr<ProviderNode>& node, int build)

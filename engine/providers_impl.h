@@ -42,7 +42,8 @@ private:
     }
 
     bool isLoaded() const override { return this->value_ && !this->value_->isLoading; }
-    // What took long is believed for longer: on a poor line a page that is left and opened again doesn't block others.
+    // A value that took long is believed for longer: on a poor line a page that is left and opened again doesn't block
+    // others.
     bool isOld() const override {
         constexpr double youngFailure = 500, young = 2'000, timesItTook = 10;
         if (!isLoaded()) return false;
@@ -127,8 +128,8 @@ Task<T> Providers::load(const Loader<T, K>& loader, Key... key) const {
     if (const auto* last = now.known(); last && last->hasFailed() && loading->isOld()) loading->invalidate();
     loading->refresh();
     while (now.value().isLoading) {
-        const Answer<Nothing> change;
-        const Subscription subscription = loading->listen([change] { change.give({}); });
+        const Promise<Nothing> change;
+        const Subscription subscription = loading->listen([change] { change.resolve({}); });
         co_await change;
         loading->refresh();
     }

@@ -25,7 +25,7 @@ std::unordered_set<const void*>& awaited() {
 
 void noteWaiting(const void* answer) { awaited().insert(answer); }
 
-void noteAnswered(const void* answer) { awaited().erase(answer); }
+void noteSettled(const void* answer) { awaited().erase(answer); }
 
 void start(Task<void> task, QString prefix) { runLogged(std::move(task), std::move(prefix)); }
 
@@ -39,13 +39,13 @@ QString failureText(const std::exception_ptr& failure) {
     }
 }
 
-Task<Json> ask(QString channel, QString method, Json arguments) {
-    const Answer<Json> answer;
+Task<Json> askPlatform(QString channel, QString method, Json arguments) {
+    const Promise<Json> answer;
     callChannel(channel, method, arguments, [answer](Json value, std::optional<ChannelFailure> failure) {
         if (failure)
-            answer.fail(std::make_exception_ptr(*failure));
+            answer.reject(std::make_exception_ptr(*failure));
         else
-            answer.give(std::move(value));
+            answer.resolve(std::move(value));
     });
     co_return co_await answer;
 }

@@ -13,30 +13,30 @@ class QThreadPool;
 // Work that nobody waits for. A failure goes to the debug log behind `prefix`.
 void start(Task<void> task, QString prefix = "Tâche interrompue : ");
 
-// What a failure says, for the debug log.
+// The message of a failure, for the debug log.
 QString failureText(const std::exception_ptr& failure);
 
-// Whoever still waits when the program ends is no leak: kept where a leak checker finds it.
+// A task that still waits when the program ends is no leak: it is kept where a leak checker finds it.
 void noteWaiting(const void* answer);
-void noteAnswered(const void* answer);
+void noteSettled(const void* answer);
 
 // A value that arrives by a callback. Copies share it; any number of tasks may wait. The first answer counts.
 template <class T>
-class Answer {
+class Promise {
 public:
-    void give(T value) const {
-        if (isGiven()) return;
+    void resolve(T value) const {
+        if (isSettled()) return;
         state_->value = std::move(value);
         resume();
     }
-    void fail(std::exception_ptr failure) const {
-        if (isGiven()) return;
+    void reject(std::exception_ptr failure) const {
+        if (isSettled()) return;
         state_->failure = std::move(failure);
         resume();
     }
-    bool isGiven() const { return state_->value || state_->failure; }
+    bool isSettled() const { return state_->value || state_->failure; }
 
-    bool await_ready() const { return isGiven(); }
+    bool await_ready() const { return isSettled(); }
     void await_suspend(std::coroutine_handle<> waiter) const {
         state_->waiters.push_back(waiter);
         noteWaiting(state_.get());
@@ -54,7 +54,7 @@ private:
     };
     void resume() const {
         const auto state = state_;  // a waiter may drop the last Answer
-        noteAnswered(state.get());
+        noteSettled(state.get());
         const ScreenCode running;
         for (auto waiter : std::exchange(state->waiters, {})) waiter.resume();
     }
@@ -66,7 +66,7 @@ struct Nothing {
 };
 
 // Asks the platform. Fails with ChannelFailure.
-Task<Json> ask(QString channel, QString method, Json arguments = Json::object());
+Task<Json> askPlatform(QString channel, QString method, Json arguments = Json::object());
 
 // Runs `work` on another thread and comes back to the event loop with its result or failure. A pool of one thread does
 // one piece after another, in the order given.
@@ -85,7 +85,7 @@ Task<T> offLoop(std::function<T()> work, QThreadPool* pool) {
         std::exception_ptr failure;
     };
     const auto outcome = std::make_shared<Outcome>();
-    const Answer<Nothing> done;
+    const Promise<Nothing> done;
     runOffLoop(
         pool,
         [outcome, work = std::move(work)] {
@@ -95,7 +95,7 @@ Task<T> offLoop(std::function<T()> work, QThreadPool* pool) {
                 outcome->failure = std::current_exception();
             }
         },
-        [done] { done.give({}); });
+        [done] { done.resolve({}); });
     co_await done;
     if (outcome->failure) std::rethrow_exception(outcome->failure);
     co_return std::move(*outcome->value);

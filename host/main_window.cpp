@@ -43,14 +43,14 @@ private:
         return false;
     }
 
-    Qt::Edges edgesAt(QPointF place) const {
+    Qt::Edges edgesAt(QPointF at) const {
         if (window_->windowStates() & (Qt::WindowMaximized | Qt::WindowFullScreen)) return {};
         if (!(window_->flags() & Qt::FramelessWindowHint)) return {};
         Qt::Edges edges;
-        edges.setFlag(Qt::LeftEdge, place.x() < resizingEdge);
-        edges.setFlag(Qt::RightEdge, place.x() >= window_->width() - resizingEdge);
-        edges.setFlag(Qt::TopEdge, place.y() < resizingEdge);
-        edges.setFlag(Qt::BottomEdge, place.y() >= window_->height() - resizingEdge);
+        edges.setFlag(Qt::LeftEdge, at.x() < resizingEdge);
+        edges.setFlag(Qt::RightEdge, at.x() >= window_->width() - resizingEdge);
+        edges.setFlag(Qt::TopEdge, at.y() < resizingEdge);
+        edges.setFlag(Qt::BottomEdge, at.y() >= window_->height() - resizingEdge);
         return edges;
     }
 
@@ -74,9 +74,9 @@ Json applicationAnswer(const QString& question) {
 
 }  // namespace
 
-QRect onMonitor(QRect place, double dpi) {
+QRect onMonitor(QRect area, double dpi) {
     const auto scaled = [scale = dpi / 96.0](int length) { return static_cast<int>(length * scale); };
-    return {scaled(place.x()), scaled(place.y()), scaled(place.width()), scaled(place.height())};
+    return {scaled(area.x()), scaled(area.y()), scaled(area.width()), scaled(area.height())};
 }
 
 void bringForward(QWidget& window) {
@@ -87,8 +87,8 @@ void bringForward(QWidget& window) {
 
 MainWindow::MainWindow(Platform& platform) {
     setWindowTitle("Tolvi");
-    const QRect place{10, 10, 1280, 720};
-    const QRect pixels = onMonitor(place, platform.dpiAt(place.topLeft()));
+    const QRect area{10, 10, 1280, 720};
+    const QRect pixels = onMonitor(area, platform.dpiAt(area.topLeft()));
     const auto ownPixels = devicePixelRatio();  // the share of the scale that Qt adds by itself
     setGeometry(
         QRectF{pixels.x() / ownPixels, pixels.y() / ownPixels, pixels.width() / ownPixels, pixels.height() / ownPixels}

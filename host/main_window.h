@@ -38,4 +38,4 @@ void bringForward(QWidget& window);
 
 // Turns a place in logical pixels into one in the pixels of a monitor with that many dots per inch. Fractions are cut
 // off.
-QRect onMonitor(QRect place, double dpi);
+QRect onMonitor(QRect area, double dpi);

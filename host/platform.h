@@ -4,7 +4,7 @@
 #include <QByteArrayList>
 #include <QPoint>
 
-// What the program asks of the system before and around its window. The windows themselves are Qt's.
+// Requests to the system before and around the program's window. The windows themselves are Qt's.
 class Platform {
 public:
     virtual ~Platform() = default;

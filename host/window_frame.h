@@ -6,7 +6,7 @@ class QWindow;
 // and throws a shadow. Where that needs nothing, it does nothing.
 void keepSystemFrame(QWindow* window);
 
-// What is left to see of that frame goes with the program's colours.
+// The rest of that frame follows the program's colours.
 void colourSystemFrame(QWindow* window, bool isDark);
 
 inline constexpr int resizingEdge = 5;  // the width of the edges by which the user resizes such a window

@@ -80,7 +80,7 @@ struct Entries {
                           .trailing = Icon{mode == ModeTheme::sombre ? "moon" : "sun", 16},
                           .onTap = task(showAppearanceSheet)};
     }
-    View placeInMenu(const QString& title, const QString& icon, const QString& path) const {
+    View menuTile(const QString& title, const QString& icon, const QString& path) const {
         return canAccess(path, session) ? tile(title, icon, way(path)) : View{};
     }
     View terms() const { return tile("Conditions d’utilisation", "file-text", way("/conditions")); }
@@ -111,9 +111,9 @@ View profileHeader(const Context& context, const UtilisateurModel& user) {
     const Theme& theme = themeOf(context);
     const TextStyle muted{.color = theme.mutedText, .maxLines = 1, .align = TextAlign::Center};
     const QString town = user.ville.value_or(QString{}), district = user.quartier.value_or(QString{});
-    const View place = Row{.gap = gap4,
-                           .children = {Icon{"map-pin", 14, theme.mutedText},
-                                        Shrinking{Text{district.isEmpty() ? town : town + " · " + district, muted}}}};
+    const View address = Row{.gap = gap4,
+                             .children = {Icon{"map-pin", 14, theme.mutedText},
+                                          Shrinking{Text{district.isEmpty() ? town : town + " · " + district, muted}}}};
     const QString about = user.description.value_or(QString{}).trimmed();
     const View name =
         Row{.gap = gap4,
@@ -127,25 +127,25 @@ View profileHeader(const Context& context, const UtilisateurModel& user) {
                    {.label = "Partager", .look = ButtonLook::Secondary, .icon = "share-2", .onTap = [context, user] {
                         start(shareProfile(context, user));
                     }}});
-    const View texts =
-        Column{.gap = gap4,
-               .across = Across::Center,
-               .children = {portrait(context, user), name, Text{user.telephone, muted}, town.isEmpty() ? View{} : place,
-                            about.isEmpty() ? View{} : Text{about, {.maxLines = 3, .align = TextAlign::Center}}}};
+    const View texts = Column{
+        .gap = gap4,
+        .across = Across::Center,
+        .children = {portrait(context, user), name, Text{user.telephone, muted}, town.isEmpty() ? View{} : address,
+                     about.isEmpty() ? View{} : Text{about, {.maxLines = 3, .align = TextAlign::Center}}}};
     return Column{.gap = gap16, .children = {texts, ways}};
 }
 
 View narrowPage(const Context& context, const SessionModel& session, ModeTheme mode) {
     const Entries entries{context, session};
-    const View all = TileGroup{
-        Dividers::Indented,
-        {entries.otherShop(), entries.newShop(), entries.invoicePreview(),
-         Entries::tile("Changer mon code secret", "lock", entries.way("/compte/mot-de-passe"),
-                       "Vos autres appareils seront déconnectés"),
-         entries.computer(), entries.appearance(mode),
-         entries.placeInMenu("Parrainer un ami", "user-plus", "/parrainage"), entries.terms(), entries.support(),
-         Entries::tile("Politique de confidentialité", "shield-check", openPrivacyPageFrom(context)),
-         entries.placeInMenu("Mon équipe", "users", "/equipe"), entries.deletion()}};
+    const View all =
+        TileGroup{Dividers::Indented,
+                  {entries.otherShop(), entries.newShop(), entries.invoicePreview(),
+                   Entries::tile("Changer mon code secret", "lock", entries.way("/compte/mot-de-passe"),
+                                 "Vos autres appareils seront déconnectés"),
+                   entries.computer(), entries.appearance(mode),
+                   entries.menuTile("Parrainer un ami", "user-plus", "/parrainage"), entries.terms(), entries.support(),
+                   Entries::tile("Politique de confidentialité", "shield-check", openPrivacyPageFrom(context)),
+                   entries.menuTile("Mon équipe", "users", "/equipe"), entries.deletion()}};
     const View signOut = AppButton{.label = "Se déconnecter",
                                    .look = ButtonLook::DestructiveGhost,
                                    .icon = "log-out",

@@ -30,7 +30,7 @@ QString firstName(const QString& name) {
 
 // --- filters
 
-void show(const Context& page, const ActivityFilters& filters) {
+void setFilters(const Context& page, const ActivityFilters& filters) {
     page.providers().set(activityFiltersProvider, filters);
     page.providers().invalidate(activityLogProvider, filters);
 }
@@ -45,7 +45,7 @@ ChoicePill filterChip(const Context& page, const QString& label, std::optional<T
     return {.label = label,
             .isSelected = now.*filter == value,
             .look = isWideLayout(page) ? ChipLook::Filter : ChipLook::Pill,
-            .onTap = [page, next] { show(page, next); }};
+            .onTap = [page, next] { setFilters(page, next); }};
 }
 
 ChipRow memberChips(Context& page) {
@@ -90,12 +90,13 @@ struct EntryMark {
         const Theme& theme = themeOf(context);
         const QString icon = iconOf(familyOfAction(entry.action));
         const auto disc = [](double size, const QColor& fill, const View& mark) {
-            return Box{.width = size, .height = size, .fill = fill, .radius = size / 2, .child = Placed{.child = mark}};
+            return Box{
+                .width = size, .height = size, .fill = fill, .radius = size / 2, .child = Aligned{.child = mark}};
         };
         if (!entry.auteur || entry.auteur->nom.isEmpty()) return disc(32, theme.muted, Icon{icon, 16});
         const View who =
             InitialsAvatar{.name = entry.auteur->nom, .photo = entry.auteur->photo.value_or(""), .size = 32};
-        return Layers{{Box{.width = 36, .height = 36, .child = Placed{.x = 0, .y = 0, .child = who}},
+        return Layers{{Box{.width = 36, .height = 36, .child = Aligned{.x = 0, .y = 0, .child = who}},
                        Pinned{.right = 0, .bottom = 0, .child = disc(16, theme.card, Icon{icon, 11, theme.accent})}}};
     }
 };
@@ -153,8 +154,8 @@ MessageState nothingIn(const Context& page, bool isFiltered) {
     return {.icon = "users",
             .title = "Rien pour ce filtre",
             .message = "Aucune action de ce membre ou de cette famille pour l’instant.",
-            .actions = {
-                AppButton{.label = "Tout afficher", .look = ButtonLook::Outline, .onTap = [page] { show(page, {}); }}}};
+            .actions = {AppButton{
+                .label = "Tout afficher", .look = ButtonLook::Outline, .onTap = [page] { setFilters(page, {}); }}}};
 }
 
 }  // namespace
@@ -162,11 +163,11 @@ MessageState nothingIn(const Context& page, bool isFiltered) {
 class ActivityScreen::State : public ViewState<ActivityScreen> {
     void opened() override {
         shown_ = providers().read(activityFiltersProvider);
-        show(context(), shown_);
+        setFilters(context(), shown_);
     }
 
     // The entries of the last filter stay for a moment, since the next ones are mostly there by then.
-    void follow(const ActivityFilters& chosen, bool isLoading) {
+    void updateShown(const ActivityFilters& chosen, bool isLoading) {
         if (!isLoading) {
             shown_ = chosen;
             wait_.stop();
@@ -178,7 +179,7 @@ class ActivityScreen::State : public ViewState<ActivityScreen> {
     View build(Context& context) override {
         const ActivityFilters chosen = context.watch(activityFiltersProvider);
         const auto& next = context.watch(activityLogProvider, chosen);
-        follow(chosen, !next.hasData() && next.isLoading);
+        updateShown(chosen, !next.hasData() && next.isLoading);
         const auto log = listed(context, activityLogProvider, shown_, "Le journal n’a pas pu être chargé.");
         const ListPaging& paging = log.source.paging;
         const bool canGrow = !paging.isLoading && paging.error.isEmpty();
@@ -201,7 +202,7 @@ class ActivityScreen::State : public ViewState<ActivityScreen> {
         const char* title = "Activité";
         const View refresh =
             IconOnlyButton{.icon = "refresh-cw", .label = "Actualiser", .isBusy = isLoading, .onTap = [context] {
-                               show(context, context.read(activityFiltersProvider));
+                               setFilters(context, context.read(activityFiltersProvider));
                            }};
         if (isWideLayout(context)) return TitledSection{.title = title, .actions = {refresh}, .body = journal};
         const ScreenTopBar bar{

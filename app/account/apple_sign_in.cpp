@@ -27,7 +27,7 @@ class FirstSetupScreen::State final : public ViewState<FirstSetupScreen> {
     Task<void> submit() {
         if (!form_.accepts({{phone_, phone_.trimmed().isEmpty() ? "Entrez votre numéro de téléphone." : ""}}))
             co_return;
-        const Context around = placeAroundPages(context());
+        const Context around = contextAroundPages(context());
         const AppleRegistration registration{view().identity, view().known, displayName(), phone_.trimmed(),
                                              shopName_.trimmed()};
         const bool isOpen = co_await form_.save([=, this] { return registerWithApple(providers(), registration); });

@@ -83,7 +83,7 @@ struct WelcomePanel {
                               .height = 20,
                               .fill = faded(ink, 0.16),
                               .radius = 10,
-                              .child = Placed{.child = Icon{"check", 12}}};
+                              .child = Aligned{.child = Icon{"check", 12}}};
         return Row{.gap = gap12, .across = Across::Start, .children = {mark, Expanded{Text{text}}}};
     }
 

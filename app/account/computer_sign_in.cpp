@@ -14,10 +14,10 @@ constexpr auto otherWay = " Sur l’ordinateur, connectez-vous avec votre code s
 
 void paintCovering(QPainter& painter, const QRectF& bounds, const QImage& picture) {
     const QSizeF size = QSizeF{picture.size()}.scaled(bounds.size(), Qt::KeepAspectRatioByExpanding);
-    QRectF place{{}, size};
-    place.moveCenter(bounds.center());
+    QRectF area{{}, size};
+    area.moveCenter(bounds.center());
     painter.setClipRect(bounds);
-    painter.drawImage(place, picture);
+    painter.drawImage(area, picture);
 }
 
 struct ComputerSignInScreen {
@@ -26,7 +26,7 @@ struct ComputerSignInScreen {
 
 class ComputerSignInScreen::State final : public ViewState<ComputerSignInScreen> {
     void opened() override {
-        start(look());
+        start(scanCode());
         pages_ = providers().listen([this] { leaveOnceCovered(); }, openPagesProvider);
     }
     void closed() override {
@@ -40,10 +40,10 @@ class ComputerSignInScreen::State final : public ViewState<ComputerSignInScreen>
         if (!isUppermost(context())) popPage(context());
     }
 
-    Task<void> look() {
+    Task<void> scanCode() {
         QString failure;
         try {
-            if (co_await ask(cameraChannel, "hasPermission") != true)
+            if (co_await askPlatform(cameraChannel, "hasPermission") != true)
                 failure =
                     "Tolvi a besoin de la caméra pour lire le code de l’ordinateur. Autorisez-la dans les réglages "
                     "du téléphone.";
@@ -59,13 +59,13 @@ class ComputerSignInScreen::State final : public ViewState<ComputerSignInScreen>
     }
     Task<void> startCamera() {
         answerChannel(cameraEventsChannel, [this](const QString& event, const Json& told, const Reply& reply) {
-            event == u"seen" ? show(told) : read(jsonAt(told, "codes"));
+            event == u"seen" ? setPicture(told) : read(jsonAt(told, "codes"));
             reply.success();
         });
-        co_await ask(cameraChannel, "start");
+        co_await askPlatform(cameraChannel, "start");
     }
 
-    void show(const Json& told) {
+    void setPicture(const Json& told) {
         const auto pixels = told.at("pixels").get<QByteArray>();
         picture_ = QImage{reinterpret_cast<const uchar*>(pixels.constData()), told.at("width").get<int>(),
                           told.at("height").get<int>(), QImage::Format_RGB32}
@@ -108,7 +108,7 @@ class ComputerSignInScreen::State final : public ViewState<ComputerSignInScreen>
         const auto text = [](const QString& words, int weight) -> View {
             return Text{words, {.weight = weight, .color = Qt::white, .align = TextAlign::Center}};
         };
-        const View sight = Placed{.child = Box{.width = 240, .height = 240, .border = {Qt::white, 3}, .radius = 16}};
+        const View sight = Aligned{.child = Box{.width = 240, .height = 240, .border = {Qt::white, 3}, .radius = 16}};
         const auto paint = [picture = picture_](QPainter& painter, const QRectF& bounds) {
             paintCovering(painter, bounds, picture);
         };
@@ -118,7 +118,7 @@ class ComputerSignInScreen::State final : public ViewState<ComputerSignInScreen>
                                                text("Sur l’ordinateur, ouvrez Tolvi : visez le code affiché.", 400)}};
         const View seen = failure_.isEmpty()
                               ? View{Layers{{camera, sight}}}
-                              : Placed{.child = Box{.padding = gap24, .child = News{text(failure_, 400)}}};
+                              : Aligned{.child = Box{.padding = gap24, .child = News{text(failure_, 400)}}};
         const auto leave = [context] { popPage(context); };
         return Column{.children = {ScreenTopBar{.title = "Connecter un ordinateur", .onBack = leave},
                                    Expanded{Box{.fill = QColor{Qt::black}, .child = seen}},

@@ -3,7 +3,7 @@
 #include "app/kit/form.h"
 #include "app/network/services/shops.h"
 
-// What the pages before the shop consist of.
+// The parts of the pages before the shop.
 
 // In a wide window: what the product does on the left, the page on the right, and the way to the other entry page.
 struct AuthPageFrame {
@@ -61,7 +61,7 @@ struct ShopImagesCard {
 
 // Gives the images to the user's first shop, once it is open. The page with the form closes as soon as somebody is
 // signed in, so a failure is told in a place around it, which has to be found beforehand.
-Context placeAroundPages(const Context& page);
+Context contextAroundPages(const Context& page);
 Task<void> giveShopImages(Context around, ShopImages images);
 
 // A code for the phone on which the user is signed in already: scanned there, it signs in this computer too.

@@ -2,7 +2,7 @@
 
 #include "engine/views/view.h"
 
-// What those who open an account agree to.
+// The terms that those who open an account agree to.
 
 // "En continuant, vous acceptez nos ..." under the entry forms.
 struct LegalNotice {

@@ -16,11 +16,11 @@ void paintCode(QPainter& painter, const QRectF& bounds, const QImage& code) {
     const double ratio = painter.device()->devicePixelRatioF();
     constexpr int edge = 4;  // readers need so many empty squares around the code
     const double square = std::floor(bounds.width() * ratio / (code.width() + 2 * edge)) / ratio;
-    QRectF place{0, 0, square * code.width(), square * code.height()};
-    place.moveCenter(bounds.center());
-    place.moveTo(std::round(place.x() * ratio) / ratio, std::round(place.y() * ratio) / ratio);
+    QRectF area{0, 0, square * code.width(), square * code.height()};
+    area.moveCenter(bounds.center());
+    area.moveTo(std::round(area.x() * ratio) / ratio, std::round(area.y() * ratio) / ratio);
     painter.setRenderHint(QPainter::SmoothPixmapTransform, false);
-    painter.drawImage(place, code);
+    painter.drawImage(area, code);
 }
 
 // A text as a QR code: black, for a white ground.
@@ -39,8 +39,8 @@ View step(int number, const QString& text, const Theme& theme) {
             .height = 24,
             .border = {theme.border},
             .radius = 12,
-            .child = Placed{.child = Text{QString::number(number),
-                                          {.size = theme.text.extraSmall, .weight = 500, .color = theme.mutedText}}}};
+            .child = Aligned{.child = Text{QString::number(number),
+                                           {.size = theme.text.extraSmall, .weight = 500, .color = theme.mutedText}}}};
     return Row{.gap = gap12, .children = {mark, Shrinking{Text{text}}}};
 }
 
@@ -107,9 +107,9 @@ class QrSignInPanel::State final : public ViewState<QrSignInPanel> {
     View message(const Theme& theme) const {
         const bool hasFailed = !error_.isEmpty();
         const QString lost = isOutOfReach_ ? "Connexion au serveur perdue, nouvel essai…" : "";
-        return Placed{.child = News{Text{
-                          hasFailed ? error_ : lost,
-                          {.color = hasFailed ? theme.destructive : theme.mutedText, .align = TextAlign::Center}}}};
+        return Aligned{.child = News{Text{
+                           hasFailed ? error_ : lost,
+                           {.color = hasFailed ? theme.destructive : theme.mutedText, .align = TextAlign::Center}}}};
     }
 
     View build(Context& context) override {
@@ -121,7 +121,7 @@ class QrSignInPanel::State final : public ViewState<QrSignInPanel> {
                                                  .fill = QColor{Qt::white},
                                                  .border = {onPaper.border},
                                                  .radius = theme.cardRadius,
-                                                 .child = Placed{.child = code()}});
+                                                 .child = Aligned{.child = code()}});
         const View steps = Column{
             .gap = gap / 2,
             .across = Across::Start,

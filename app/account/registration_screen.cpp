@@ -35,7 +35,7 @@ class RegistrationScreen::State final : public ViewState<RegistrationScreen> {
 
     Task<void> submit() {
         if (!hasAgreed_ || form_.isSaving() || !isAccepted()) co_return;
-        const Context around = placeAroundPages(context());
+        const Context around = contextAroundPages(context());
         const bool isOpen = co_await form_.save([this, typed = typed()] { return registerShop(providers(), typed); });
         if (isOpen) co_await giveShopImages(around, images_);
     }
@@ -90,7 +90,7 @@ class RegistrationScreen::State final : public ViewState<RegistrationScreen> {
         return CentredPage{.children = {back, EntryHeading{title}, form(false), signIn}};
     }
 
-    // What was typed is of no use once the number turns out to have an account, so leaving asks nothing then.
+    // The entry is of no use once the number turns out to have an account, so leaving asks nothing then.
     bool holdsEntry() const {
         const auto isTyped = [](const TextControl& control) { return !control.text().trimmed().isEmpty(); };
         return phone_.error().isEmpty() && (isTyped(name_) || isTyped(shopName_) || !images_.isEmpty());

@@ -28,7 +28,7 @@ struct PhotoTile {
                    .across = Across::Center,
                    .children = {Icon{"image-plus", 20, theme.accent},
                                 Text{label, {.size = theme.text.extraSmall, .color = theme.accent, .maxLines = 1}}}};
-        const View content = photo ? View{PickedPhoto{photo->bytes, 0, tileHeight, radius}} : Placed{.child = empty};
+        const View content = photo ? View{PickedPhoto{photo->bytes, 0, tileHeight, radius}} : Aligned{.child = empty};
         const QString name = (photo ? "Changer : " : "Ajouter : ") + label;
         return Tap{.onTap = onTap,
                    .spokenLabel = name,
@@ -54,10 +54,10 @@ class ShopImagesCard::State final : public ViewState<ShopImagesCard> {
         if (!photo || !isShown()) co_return;
         ShopImages images = view().images;
         images.*which = photo;
-        tell(std::move(images));
+        reportChange(std::move(images));
     }
 
-    void tell(ShopImages images) {
+    void reportChange(ShopImages images) {
         noteEntry(context());
         view().onChanged(std::move(images));
     }
@@ -74,7 +74,7 @@ class ShopImagesCard::State final : public ViewState<ShopImagesCard> {
     void fold() {
         isUnfolded_ = false;
         rebuild();
-        tell({});
+        reportChange({});
     }
 
     View tile(const QString& label, Image which, int greatestWidth) {
@@ -125,7 +125,7 @@ static Task<bool> uploadShopImages(Providers providers, ShopImages images) {
     co_return true;
 }
 
-Context placeAroundPages(const Context& page) {
+Context contextAroundPages(const Context& page) {
     const Theme& theme = themeOf(page);
     Part* part = page.part();
     while (part->parent() && themeOf(part->parent()->context()) == theme) part = part->parent();

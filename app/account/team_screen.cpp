@@ -167,7 +167,7 @@ View teamView(Context& page, Team team) {
 
 View teamToCome(const Context& page) {
     const View count =
-        Box{.height = themeOf(page).controlHeight, .child = Placed{.x = 0, .child = PulsingPlaceholder{320, 14, 4}}};
+        Box{.height = themeOf(page).controlHeight, .child = Aligned{.x = 0, .child = PulsingPlaceholder{320, 14, 4}}};
     const Grid cards{.columns = isWideLayout(page) ? 2 : 1,
                      .gap = gap16,
                      .rowGap = gap16,

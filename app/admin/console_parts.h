@@ -2,7 +2,7 @@
 
 #include "app/kit/figures.h"
 
-// What the administrators' screens share.
+// Parts that the administrators' screens share.
 
 QString formatSeenTime(const std::optional<DateTime>& time);  // hier 18:05
 QString screenName(const QString& location);                  // as the menus call it; "/stock/:produitId" is one too

@@ -2,7 +2,7 @@
 
 #include "engine/views/view.h"
 
-// What the administrators see of the service.
+// The administrators' screens.
 
 // How the service is doing, on the administrators' dashboard.
 struct ConsoleHome {
@@ -25,7 +25,7 @@ struct AdminTipsScreen {
     View build(Context& context) const;
 };
 
-// What the accounts with a shop have sold, earned and hold in stock.
+// Each shop owner's account: what it has sold, earned and hold in stock.
 Task<void> openSellers(Context from);
 
 // The shops whose documents have a look of their own.

@@ -68,7 +68,7 @@ struct Microphone {
                              .spokenLabel = isListening ? "Envoyer la question" : "Parler à l’assistant",
                              .tints = strongTints(ink),
                              .radius = 32,
-                             .child = Placed{.child = Icon{isListening ? "square" : "mic", 26, ink}}};
+                             .child = Aligned{.child = Icon{isListening ? "square" : "mic", 26, ink}}};
         return Eased<QColor>{fill, [tap](const QColor& now) -> View {
                                  return Box{.width = 64, .height = 64, .fill = now, .radius = 32, .child = tap};
                              }};
@@ -84,7 +84,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
         pages_ = providers().listen(
             [this] {
                 if (isUppermost(context()))
-                    seen_.give({});
+                    seen_.resolve({});
                 else
                     leave();
             },
@@ -94,7 +94,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
         recorder_.reset();
         clock_.stop();
         silenceSounds(providers());
-        seen_.give({});
+        seen_.resolve({});
     }
 
     // A page that can't be seen must not listen, nor speak.
@@ -107,7 +107,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
     // isn't interrupted, but finds what comes next on the way back.
     Task<bool> isSeen() {
         if (!isUppermost(context())) {
-            const Answer<Nothing> seen = seen_ = {};
+            const Promise<Nothing> seen = seen_ = {};
             co_await seen;
         }
         co_return isShown();
@@ -213,33 +213,33 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
     Task<void> question(QByteArray samples) {
         again_ = [this, samples] { start(question(samples)); };
         const auto said = co_await answerTo(askAloud(providers(), samples));
-        if (said) co_await take(*said, true);
+        if (said) co_await handleReply(*said, true);
     }
 
-    Task<void> ask(QString intent, QString label, bool isAloud) {
-        again_ = [=, this] { start(ask(intent, label, isAloud)); };
+    Task<void> askAssistant(QString intent, QString label, bool isAloud) {
+        again_ = [=, this] { start(askAssistant(intent, label, isAloud)); };
         std::optional<ReponseAssistant> said = co_await answerTo(askFor(providers(), intent));
         if (!said) co_return;
         if (!said->question && !label.isEmpty()) said->question = label;
-        co_await take(*said, isAloud);
+        co_await handleReply(*said, isAloud);
     }
 
     // The answer may be that she wants to be told about a sale or an arrival.
-    Task<void> take(ReponseAssistant said, bool isAloud) {
+    Task<void> handleReply(ReponseAssistant said, bool isAloud) {
         const bool isSale = said.action == u"vente", isEntry = isSale || said.action == u"entree_stock";
         if (isEntry && !mayOpen(isSale ? "/ventes" : "/stock"))
             co_return add(said.question.value_or(QString{}),
                           isSale ? "Les ventes ne te sont pas ouvertes ici. Vois avec ton responsable."
                                  : "Le stock ne t’est pas ouvert ici. Vois avec ton responsable.");
         add(said, isAloud);
-        if (!entry_ && isEntry) co_await begin(isSale);
+        if (!entry_ && isEntry) co_await beginEntry(isSale);
     }
     bool mayOpen(const char* page) { return canAccess(page, context().read(sessionProvider).session); }
 
     // The assistant only speaks while the user looks at this page, or at the form that it has filled in.
     bool isHeeded() { return isUppermost(context()) || (entry_ && entry_->step == ToldEntry::Form); }
 
-    // Whoever can't see the answer hears it from the screen reader when there is no voice.
+    // Without a voice the screen reader says the answer.
     Task<void> speak(ReponseAssistant said, SoundSource fetch) {
         silenceSounds(providers());
         moveSound(providers(), said.voix, 0ms);  // the user may have paused the same words earlier
@@ -264,7 +264,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
 
     // --- a sale or an arrival is told
 
-    Task<void> begin(bool isSale) {
+    Task<void> beginEntry(bool isSale) {
         entry_ = {.isSale = isSale};
         rebuild();
         if (!co_await isSeen()) co_return;
@@ -272,13 +272,13 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
         if (!isShown()) co_return;
         silenceSounds(providers());
         if (!number)
-            co_return end("Photo fermée",
-                          entry_->either("Vente arrêtée. Redites « dama bëgg jaay » pour recommencer.",
-                                         "Entrée arrêtée. Redites « entrée de stock » pour recommencer."));
+            co_return endEntry("Photo fermée",
+                               entry_->either("Vente arrêtée. Redites « dama bëgg jaay » pour recommencer.",
+                                              "Entrée arrêtée. Redites « entrée de stock » pour recommencer."));
         entry_->number = *number;
         entry_->step = ToldEntry::Amount;
-        co_await ask(entry_->either("demande_montant_vente", "demande_prix_achat"),
-                     (isValidImei(*number) ? "IMEI : " : "N° de série : ") + *number, true);
+        co_await askAssistant(entry_->either("demande_montant_vente", "demande_prix_achat"),
+                              (isValidImei(*number) ? "IMEI : " : "N° de série : ") + *number, true);
     }
 
     Task<void> answer(QByteArray samples) {
@@ -300,7 +300,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
         if (entry_->amount < 1) co_return refuse("Je n’ai pas entendu de prix. Redites le montant.");
         entry_->step = ToldEntry::Party;
         add(heard.texte, entry_->either("Payé : ", "Prix d’achat : ") + formatMoney(entry_->amount));
-        co_await ask(entry_->either("demande_client", "demande_fournisseur"), {}, true);
+        co_await askAssistant(entry_->either("demande_client", "demande_fournisseur"), {}, true);
     }
 
     Task<void> takeClient(ChampEntendu heard) {
@@ -338,17 +338,17 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
     Task<void> fillIn() {
         if (!co_await isSeen()) co_return;
         entry_->step = ToldEntry::Form;
-        start(ask(entry_->either("vente_prete", "entree_prete"), {}, true));
+        start(askAssistant(entry_->either("vente_prete", "entree_prete"), {}, true));
         const bool isRecorded = co_await openForm(context(), *entry_);
         if (!isShown()) co_return;
         if (isRecorded)
-            end(entry_->either("Vendre", "Enregistrer"),
-                entry_->either("C’est vendu.", "C’est enregistré dans ton stock."));
+            endEntry(entry_->either("Vendre", "Enregistrer"),
+                     entry_->either("C’est vendu.", "C’est enregistré dans ton stock."));
         else
-            end("Écran fermé", "Rien n’a été enregistré.");
+            endEntry("Écran fermé", "Rien n’a été enregistré.");
     }
 
-    void end(const QString& question, const QString& reply) {
+    void endEntry(const QString& question, const QString& reply) {
         silenceSounds(providers());
         add(question, reply);
         entry_.reset();
@@ -375,14 +375,15 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
             const auto& session = context().watch(sessionProvider).session;
             for (const Suggestion& each : suggestions)
                 if (canAccess(each.page, session))
-                    all.children.push_back(ChoicePill{
-                        .label = each.label,
-                        .onTap = actionIf(isIdle, [each, this] { start(ask(each.intent, each.label, false)); })});
+                    all.children.push_back(
+                        ChoicePill{.label = each.label, .onTap = actionIf(isIdle, [each, this] {
+                                                            start(askAssistant(each.intent, each.label, false));
+                                                        })});
             return all;
         }
         const auto stop = [this] {
-            end("Arrêter",
-                entry_->either("Vente arrêtée, rien n’a été vendu.", "Entrée arrêtée, rien n’a été enregistré."));
+            endEntry("Arrêter",
+                     entry_->either("Vente arrêtée, rien n’a été vendu.", "Entrée arrêtée, rien n’a été enregistré."));
         };
         const AppButton nobody{.label = entry_->either("Sans client", "Sans fournisseur"),
                                .look = ButtonLook::Outline,
@@ -460,7 +461,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
     std::optional<ToldEntry> entry_;
     QString problem_;
     int lastRequest_ = 0;
-    Answer<Nothing> seen_;         // given once the user is back
+    Promise<Nothing> seen_;        // given once the user is back
     std::function<void()> again_;  // repeats the request that failed last
     const ScrollControl scroll_;
     Subscription pages_;

@@ -3,7 +3,7 @@
 #include "app/records/assistant.h"
 #include "engine/views/scroll.h"
 
-// What was said so far, as the page shows it.
+// The talk so far, as the page shows it.
 
 inline constexpr auto assistantName = "Yova";
 

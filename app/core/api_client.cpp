@@ -99,7 +99,7 @@ struct Credentials {
     QByteArray authorization, space;
 };
 
-// What opens a session neither waits for one nor tells it: the key store may be locked.
+// Requests that open a session neither wait for one nor tell it: the key store may be locked.
 bool opensSession(const QString& path) {
     static const QRegularExpression doors{"^/auth/(connexion|inscription|social|qr(/[^/]+)?)$"};
     return doors.match(path).hasMatch();
@@ -183,7 +183,7 @@ Task<std::optional<ApiAnswer>> answerFromCache(Providers providers, OfflineCache
     if (mayBeOld) providers.set(isMissingAnswersProvider, true);
     std::optional<CacheEntry> entry;
     if (mayBeOld && request.isCacheable()) entry = co_await cache.readCacheEntry(request);
-    // What stands beside every page tells nothing of how old this one is.
+    // Answers for the frame tell nothing of how old the page is.
     const auto& pages = providers.read(answeredProvider).pages;
     const auto read = pages.find(page);
     std::optional<DateTime> shown;
@@ -327,7 +327,7 @@ QByteArray uploadBody(const std::vector<FormPart>& form, const QByteArray& bound
     return body + "--" + boundary + "--\r\n";
 }
 
-// What the service's own tools say for themselves is no message for users.
+// The messages of the service's own tools are none for users.
 bool isForDevelopers(const QString& message) {
     static const QRegularExpression beginning{
         "^(The|This|Too|No|Not|Server Error|Service Unavailable|Internal|Bad|Gateway|Page Expired|Payload|Forbidden|"

@@ -3,7 +3,7 @@
 #include <QStringList>
 #include <QUrl>
 
-// What the build decides.
+// Settings that the build decides.
 
 // Where the service answers; the environment variable TOLVI_API_BASE_URL names another one.
 QUrl apiBaseUrl();

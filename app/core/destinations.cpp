@@ -60,7 +60,7 @@ Frame frameAround(const QString& path) {
     return destination ? destination->frame : Frame::Menu;
 }
 
-bool isWithin(const QString& path, const QString& place) { return path == place || path.startsWith(place + '/'); }
+bool isWithin(const QString& path, const QString& parent) { return path == parent || path.startsWith(parent + '/'); }
 
 bool canAccess(const QString& path, const std::optional<SessionModel>& session) {
     const Destination* entry = entryAbove(path);

@@ -19,7 +19,7 @@ enum class Audience {
     Nobody,  // it is closed in this version
 };
 
-// What stands around a page in a wide window.
+// The frame around a page in a wide window.
 enum class Frame {
     None,
     Menu,
@@ -52,7 +52,7 @@ struct Destination {
     bool isPlace() const { return !icon.isEmpty() && frame != Frame::Form; }
 };
 
-// What lies below an entry, as "/stock/42" below "/stock", belongs to it: who may open the one may open the other.
+// A path below an entry, as "/stock/42" below "/stock", belongs to it: who may open the one may open the other.
 struct MenuSection {
     QString title;  // without one it is in no menu
     std::vector<Destination> entries;
@@ -63,7 +63,7 @@ std::vector<MenuSection> menuFor(const std::optional<SessionModel>& session);
 const Destination* destinationAt(const QString& path);  // null when there is none
 const Destination* entryAbove(const QString& path);     // the first that it equals or lies below
 Frame frameAround(const QString& path);
-bool isWithin(const QString& path, const QString& place);  // equals it or lies below it
+bool isWithin(const QString& path, const QString& parent);  // equals it or lies below it
 
 bool canAccess(const QString& path, const std::optional<SessionModel>& session);
 bool isClosed(const QString& path);  // to everybody

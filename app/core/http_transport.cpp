@@ -62,7 +62,7 @@ QNetworkRequest networkRequest(const HttpRequest& request) {
     return made;
 }
 
-QNetworkReply* begin(const HttpRequest& request) {
+QNetworkReply* sendRequest(const HttpRequest& request) {
     if (request.method == "GET") return currentConnections().get(networkRequest(request));
     auto* body = new BodySentOnce{request.body};
     QNetworkReply* reply = currentConnections().sendCustomRequest(networkRequest(request), request.method, body);
@@ -178,10 +178,10 @@ HttpFailure::HttpFailure(Reason reason, int status)
     : std::runtime_error{textOf(reason)}, reason{reason}, status{status} {}
 
 Task<HttpAnswer> exchange(HttpRequest request) {
-    const std::unique_ptr<QNetworkReply, QScopedPointerDeleteLater> reply{begin(request)};
+    const std::unique_ptr<QNetworkReply, QScopedPointerDeleteLater> reply{sendRequest(request)};
     const Limits limits{*reply, request};
-    const Answer<Nothing> finished;
-    QObject::connect(reply.get(), &QNetworkReply::finished, [finished] { finished.give({}); });
+    const Promise<Nothing> finished;
+    QObject::connect(reply.get(), &QNetworkReply::finished, [finished] { finished.resolve({}); });
     co_await finished;
 
     const int status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();

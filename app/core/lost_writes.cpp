@@ -18,7 +18,7 @@ constexpr auto leftOpen =
 
 using Records = std::vector<AnyRecord>;
 
-// What a list told before a write.
+// The state of a list before a write.
 struct ListBefore {
     qint64 latest = 0;  // identifiers only grow
     std::optional<qint64> count = {};
@@ -35,37 +35,38 @@ struct LostWrite {
 
 // Read beforehand. It may still be on its way.
 struct Preparation {
-    Answer<ListBefore> list;
+    Promise<ListBefore> list;
     double begun = uptime();
 };
 
-// What is known of a place that records are written to.
-struct Place {
+// The writes that are noted under one key.
+struct WritesAtKey {
     std::shared_ptr<const Preparation> prepared = {};
     std::shared_ptr<const LostWrite> lost = {};
-    bool operator==(const Place&) const = default;
+    bool operator==(const WritesAtKey&) const = default;
 };
-const Provider<std::map<QString, Place>> placesProvider{[](Ref&) { return std::map<QString, Place>{}; }};
+const Provider<std::map<QString, WritesAtKey>> writesByKeyProvider{
+    [](Ref&) { return std::map<QString, WritesAtKey>{}; }};
 
-Place placeOf(const Providers& providers, const QString& name) {
-    const auto& places = providers.read(placesProvider);
-    const auto known = places.find(name);
-    return known == places.end() ? Place{} : known->second;
+WritesAtKey writesAt(const Providers& providers, const QString& name) {
+    const auto& all = providers.read(writesByKeyProvider);
+    const auto known = all.find(name);
+    return known == all.end() ? WritesAtKey{} : known->second;
 }
 
-void keep(const Providers& providers, const QString& name, Place place) {
-    auto places = providers.read(placesProvider);
-    if (place == Place{})
-        places.erase(name);
+void setWrites(const Providers& providers, const QString& name, WritesAtKey writes) {
+    auto all = providers.read(writesByKeyProvider);
+    if (writes == WritesAtKey{})
+        all.erase(name);
     else
-        places[name] = std::move(place);
-    providers.set(placesProvider, std::move(places));
+        all[name] = std::move(writes);
+    providers.set(writesByKeyProvider, std::move(all));
 }
 
 // Of an earlier run only the place is known: any newer record there that is like the present one may be the lost one.
 std::shared_ptr<const LostWrite> lostBefore(const Providers& providers, const AnyWrite& write) {
-    if (const auto lost = placeOf(providers, write.place).lost) return lost;
-    const auto interrupted = providers.read(unansweredWritesProvider).ofEarlierRun(write.place);
+    if (const auto lost = writesAt(providers, write.key).lost) return lost;
+    const auto interrupted = providers.read(unansweredWritesProvider).ofEarlierRun(write.key);
     if (!interrupted) return nullptr;
     AnyWrite alike = write;
     alike.begun.reset();
@@ -79,7 +80,7 @@ bool isOfSameForm(const LostWrite& lost, const AnyWrite& write) {
 }
 
 void settle(const Providers& providers, const QString& name) {
-    keep(providers, name, {});
+    setWrites(providers, name, {});
     providers.read(unansweredWritesProvider).forget(name);
 }
 
@@ -144,8 +145,8 @@ Task<Records> arrivedOfOwn(Providers providers, std::shared_ptr<const LostWrite>
 // As long as one lives, the user is told that a record is looked for.
 class Search {
 public:
-    Search(Providers providers, const QString& place) : providers_{std::move(providers)} {
-        providers_.set(soughtRecordProvider, place);
+    Search(Providers providers, const QString& key) : providers_{std::move(providers)} {
+        providers_.set(soughtRecordProvider, key);
     }
     ~Search() { providers_.set(soughtRecordProvider, QString{}); }
     Search(const Search&) = delete;
@@ -155,7 +156,7 @@ private:
 };
 
 Task<Records> lookFor(Providers providers, std::shared_ptr<const LostWrite> lost, bool isOwn) {
-    const Search search{providers, lost->write.place};
+    const Search search{providers, lost->write.key};
     co_return co_await (isOwn ? arrivedOfOwn(providers, lost) : arrivedSince(lost));
 }
 
@@ -221,13 +222,13 @@ Task<Finding> findLost(Providers providers, std::shared_ptr<const LostWrite> los
 // --- Sending
 
 void forgetPreparation(const Providers& providers, const QString& name) {
-    keep(providers, name, {.lost = placeOf(providers, name).lost});
+    setWrites(providers, name, {.lost = writesAt(providers, name).lost});
 }
 
 Task<ListBefore> listBefore(Providers providers, AnyWrite write) {
     if (write.latestBefore) co_return ListBefore{*write.latestBefore};
-    const auto prepared = placeOf(providers, write.place).prepared;
-    forgetPreparation(providers, write.place);  // it is good for one record
+    const auto prepared = writesAt(providers, write.key).prepared;
+    forgetPreparation(providers, write.key);  // it is good for one record
     const bool isPrepared = prepared && uptime() - prepared->begun < double(write.preparedFor.count());
     try {
         if (isPrepared) co_return co_await prepared->list;
@@ -248,13 +249,13 @@ Task<ListBefore> listBeforeSending(Providers providers, AnyWrite write) {
 }
 
 Task<AnyRecord> sendNoted(AnyWrite write, ListBefore before, UnansweredWrites unanswered) {
-    unanswered.note(write.place, {before.latest, now(), before.count});
+    unanswered.note(write.key, {before.latest, now(), before.count});
     try {
         const AnyRecord recorded = co_await write.send();
-        unanswered.forget(write.place);
+        unanswered.forget(write.key);
         co_return recorded;
     } catch (const ApiException& failure) {
-        if (!failure.isInDoubt()) unanswered.forget(write.place);
+        if (!failure.isInDoubt()) unanswered.forget(write.key);
         throw;
     }
 }
@@ -287,14 +288,14 @@ Task<void> sendUnread(Providers providers, ApiWrite write) {
 }
 
 Task<void> prepareAnyRecord(Providers providers, AnyWrite write) {
-    write.place = ownPlace(providers, write.place);
+    write.key = ownKey(providers, write.key);
     const auto preparation = std::make_shared<const Preparation>();
-    keep(providers, write.place, {preparation, placeOf(providers, write.place).lost});
+    setWrites(providers, write.key, {preparation, writesAt(providers, write.key).lost});
     try {
-        preparation->list.give(co_await listNow(write));
+        preparation->list.resolve(co_await listNow(write));
     } catch (...) {
-        if (placeOf(providers, write.place).prepared == preparation) forgetPreparation(providers, write.place);
-        preparation->list.fail(std::current_exception());
+        if (writesAt(providers, write.key).prepared == preparation) forgetPreparation(providers, write.key);
+        preparation->list.reject(std::current_exception());
         throw;
     }
 }
@@ -314,10 +315,10 @@ std::function<Result(Arguments...)> whileSameOwner(const std::function<bool()>& 
     };
 }
 
-Task<AnyRecord> recordAtPlace(Providers providers, AnyWrite write) {
+Task<AnyRecord> recordAtKey(Providers providers, AnyWrite write) {
     if (const auto earlier = lostBefore(providers, write)) {
         const Finding found = co_await findLost(providers, earlier, write, isOfSameForm(*earlier, write));
-        settle(providers, write.place);
+        settle(providers, write.key);
         if (found.meant) co_return *found.meant;
     }
 
@@ -336,43 +337,43 @@ Task<AnyRecord> recordAtPlace(Providers providers, AnyWrite write) {
     const bool isOver = loss.isDone || loss.statusCode;  // nothing is on its way any more
     const double settled = uptime() + (isOver ? 0 : double(lateArrival.count()));
     const auto lost = std::make_shared<const LostWrite>(LostWrite{write, before, now(), settled, loss.isDone});
-    keep(providers, write.place,
-         {.lost = lost});  // the next attempt finds the record even if it arrives later than that
+    setWrites(providers, write.key,
+              {.lost = lost});  // the next attempt finds the record even if it arrives later than that
     const Finding found = co_await findLost(providers, lost, write, true);
     if (!found.meant && !found.isDeclined)
         throw loss.statusCode ? loss : ApiException{loss.mayStillCome ? notKnown : notRecorded};
-    settle(providers, write.place);
+    settle(providers, write.key);
     if (found.meant) co_return *found.meant;
-    co_return co_await recordAtPlace(providers, write);
+    co_return co_await recordAtKey(providers, write);
 }
 
 }  // namespace
 
 Task<AnyRecord> recordAnyOnce(Providers providers, AnyWrite write) {
-    const QString own = ownPlace(providers, write.place);
-    const auto isSameOwner = [=, place = write.place] { return ownPlace(providers, place) == own; };
-    write.place = own;
+    const QString own = ownKey(providers, write.key);
+    const auto isSameOwner = [=, key = write.key] { return ownKey(providers, key) == own; };
+    write.key = own;
     write.send = whileSameOwner(isSameOwner, std::move(write.send));
     write.list = whileSameOwner(isSameOwner, std::move(write.list));
     try {
-        co_return co_await recordAtPlace(providers, write);
+        co_return co_await recordAtKey(providers, write);
     } catch (const ApiException&) {
         // The user hears of it now, and not again when the program starts, unless they have left.
-        if (isSameOwner()) providers.read(unansweredWritesProvider).markTold(write.place);
+        if (isSameOwner()) providers.read(unansweredWritesProvider).markTold(write.key);
         throw;
     }
 }
 
 // --- Changes
 
-Task<std::any> changeAnyOnce(Providers providers, QString place, std::function<Task<std::any>()> send,
+Task<std::any> changeAnyOnce(Providers providers, QString key, std::function<Task<std::any>()> send,
                              std::function<Task<std::any>()> changed) {
     const auto sendIt = [](auto send) -> Task<AnyRecord> { co_return AnyRecord{1, co_await send()}; };
     const auto look = [](auto changed) -> Task<AnyPage> {
         const std::any now = co_await changed();
         co_return now.has_value() ? AnyPage{{{1, now}}, 1} : AnyPage{};
     };
-    const AnyWrite change{.place = place,
+    const AnyWrite change{.key = key,
                           .send = [=] { return sendIt(send); },
                           .list = [=](qint64) { return look(changed); },
                           .likeness = [](const AnyRecord&) { return Likeness::Full; },
@@ -397,9 +398,9 @@ Task<std::any> trueOrNothing(Condition condition) { co_return co_await condition
 Task<void> changeOnce(Providers providers, ApiWrite change, Condition isDone) {
     // Each kind of change has a place of its own. Its name is kept on disk, where nobody is to read what was changed.
     const QByteArray wish = QCryptographicHash::hash(writeJson(change.body), QCryptographicHash::Sha256).toHex();
-    const QString place = change.method + ' ' + change.path + ' ' + wish;
+    const QString key = change.method + ' ' + change.path + ' ' + wish;
     co_await changeAnyOnce(
-        providers, place, [=] { return sendChange(providers, change); }, [=] { return trueOrNothing(isDone); });
+        providers, key, [=] { return sendChange(providers, change); }, [=] { return trueOrNothing(isDone); });
 }
 
 namespace {
@@ -416,12 +417,12 @@ Task<bool> isNotFound(Task<void> request) {
     co_return false;
 }
 
-Task<void> look(Providers providers, QString path) { co_await ApiClient{providers}.getFresh(path); }
+Task<void> readAt(Providers providers, QString path) { co_await ApiClient{providers}.getFresh(path); }
 
 }  // namespace
 
 Condition isNotFoundAt(Providers providers, QString path) {
-    return [=] { return isNotFound(look(providers, path)); };
+    return [=] { return isNotFound(readAt(providers, path)); };
 }
 
 Task<void> deleteOnce(Providers providers, QString path, Condition isGone) {

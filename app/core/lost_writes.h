@@ -38,7 +38,7 @@ struct RecordWrite {
     QString listedAt = {};
     Json query = Json::object();                        // of the list
     std::function<Task<std::vector<T>>()> latest = {};  // instead of the list, read with ApiClient::getFresh
-    QString place = {};                                 // where a lost write is noted, instead of under the path
+    QString key = {};                                   // where a lost write is noted, instead of under the path
     Millis preparedFor = 20s;                           // longer where nobody else can record anything meanwhile
     std::optional<qint64> latestBefore = {};            // the newest identifier there, if it is known without a look
 };
@@ -70,7 +70,7 @@ Condition isNotFoundAt(Providers providers, QString path);  // of the record its
 // The same for a change that gives the changed record.
 template <class T>
 struct RecordChange {
-    QString place;  // as "/ventes/7/annuler"
+    QString key;  // as "/ventes/7/annuler"
     std::function<Task<T>()> send;
     std::function<Task<std::optional<T>>()> changed;  // once it is changed, read with ApiClient::getFresh
 };
@@ -98,7 +98,7 @@ struct AnyPage {
     bool isLast = true;
 };
 struct AnyWrite {
-    QString place;
+    QString key;
     std::function<Task<AnyRecord>()> send;
     std::function<Task<AnyPage>(qint64 page)> list;
     std::function<Likeness(const AnyRecord& found)> likeness;
@@ -111,7 +111,7 @@ struct AnyWrite {
 Task<AnyRecord> recordAnyOnce(Providers providers, AnyWrite write);
 Task<void> prepareAnyRecord(Providers providers, AnyWrite write);
 Task<void> sendUnread(Providers providers, ApiWrite write);  // all is well once the service has said yes
-Task<std::any> changeAnyOnce(Providers providers, QString place, std::function<Task<std::any>()> send,
+Task<std::any> changeAnyOnce(Providers providers, QString key, std::function<Task<std::any>()> send,
                              std::function<Task<std::any>()> changed);  // empty while it isn't
 
 template <class T>
@@ -156,7 +156,7 @@ Task<AnyPage> listAny(Providers providers, RecordWrite<T> write, qint64 number) 
 template <class T>
 AnyWrite anyWrite(const Providers& providers, const RecordWrite<T>& write) {
     const auto own = [](const AnyRecord& any) -> const T& { return std::any_cast<const T&>(any.record); };
-    return {.place = write.place.isEmpty() ? write.path : write.place,
+    return {.key = write.key.isEmpty() ? write.path : write.key,
             .send = [=] { return sendAny(providers, write); },
             .list = [=](qint64 page) { return listAny(providers, write, page); },
             .likeness = [=, likeness = write.likeness](const AnyRecord& any) { return likeness(own(any)); },
@@ -185,7 +185,7 @@ Task<T> changeOnce(Providers providers, RecordChange<T> change) {
         co_return record ? std::any{*record} : std::any{};
     };
     co_return std::any_cast<T>(co_await changeAnyOnce(
-        providers, change.place, [=] { return send(change.send); }, [=] { return changed(change.changed); }));
+        providers, change.key, [=] { return send(change.send); }, [=] { return changed(change.changed); }));
 }
 
 template <class T>

@@ -40,13 +40,13 @@ Place& placeWith(OpenPages& pages, quint64 id) {
 }
 
 // Tasks that wait for closed pages go on with the values that these closed with.
-void change(const Providers& providers, OpenPages pages, const std::any& value = {}) {
+void setPages(const Providers& providers, OpenPages pages, const std::any& value = {}) {
     std::erase_if(pages.places, [](const Place& place) { return place.empty(); });
     const OpenPages before = providers.read(openPagesProvider);
     providers.set(openPagesProvider, pages);
     for (const Place& place : before.places)
         for (const OpenPage& page : place)
-            if (!isIn(placeWith(pages, page.id), page.id)) page.closed.give(value);
+            if (!isIn(placeWith(pages, page.id), page.id)) page.closed.resolve(value);
 }
 
 void bringUp(OpenPages& pages, const Place& place) {
@@ -59,7 +59,7 @@ void showOnly(const Providers& providers, const QString& location) {
     OpenPage only = newRoot(location);
     for (const Place& place : providers.read(openPagesProvider).places)
         if (place.front().location == location) only = place.front();
-    change(providers, {{{only}}});
+    setPages(providers, {{{only}}});
 }
 
 // Asks the latest page first. A page that refuses comes up, so that the user sees what the question is about.
@@ -70,7 +70,7 @@ bool mayClose(const Providers& providers, const Place& leaving, const std::funct
         Place& place = placeWith(pages, page->id);
         place.erase(std::ranges::find(place, page->id, &OpenPage::id) + 1, place.end());
         bringUp(pages, place);
-        change(providers, std::move(pages));
+        setPages(providers, std::move(pages));
         return false;
     }
     return true;
@@ -101,7 +101,7 @@ void openPlace(const Providers& providers, const QString& location) {
         place = {isSamePage ? place.front() : newRoot(location)};
     }
     pages.places.push_back(std::move(place));
-    change(providers, std::move(pages));
+    setPages(providers, std::move(pages));
 }
 
 const OpenPage* pageAround(const Context& within) {
@@ -128,12 +128,12 @@ void leaveClosedPlaces(const Providers& providers) {
         const QString& location = place.front().location;
         return settledLocation(providers, location) != location && !holdsEntry(place);
     });
-    change(providers, std::move(pages));
+    setPages(providers, std::move(pages));
 }
 
-PageAnswer nowhere() {
-    PageAnswer answer;
-    answer.give({});
+PagePromise nowhere() {
+    PagePromise answer;
+    answer.resolve({});
     return answer;
 }
 
@@ -181,11 +181,11 @@ void goOrPush(const Providers& providers, const QString& asked) {
         });
     }
     pages.places.back().push_back(std::move(page));
-    change(providers, std::move(pages));
+    setPages(providers, std::move(pages));
 }
 
-PageAnswer openLocation(const Providers& providers, const QString& location, const std::any& extra,
-                        const Transition& transition) {
+PagePromise openLocation(const Providers& providers, const QString& location, const std::any& extra,
+                         const Transition& transition) {
     const QString settled = settledLocation(providers, location);
     if (settled != location || isHome(location)) {
         goOrPush(providers, settled);
@@ -195,18 +195,18 @@ PageAnswer openLocation(const Providers& providers, const QString& location, con
     page.transition = transition;
     OpenPages pages = providers.read(openPagesProvider);
     pages.places.back().push_back(page);
-    change(providers, std::move(pages));
+    setPages(providers, std::move(pages));
     return page.closed;
 }
 
-PageAnswer openPage(const Context& from, View view, const Transition& transition) {
+PagePromise openPage(const Context& from, View view, const Transition& transition) {
     OpenPage page = newPage({});
     page.view = std::move(view);
     page.transition = transition;
     OpenPages pages = from.providers().read(openPagesProvider);
     const OpenPage* below = pageAround(from);
     placeWith(pages, below ? below->id : 0).push_back(page);
-    change(from.providers(), std::move(pages));
+    setPages(from.providers(), std::move(pages));
     return page.closed;
 }
 
@@ -215,7 +215,7 @@ void closePage(const Context& within, const std::any& value) {
     const quint64 id = pageAround(within)->id;
     OpenPages pages = within.providers().read(openPagesProvider);
     std::erase_if(placeWith(pages, id), [id](const OpenPage& page) { return page.id == id; });
-    change(within.providers(), std::move(pages), value);
+    setPages(within.providers(), std::move(pages), value);
     reviewLocation(within.providers());
 }
 

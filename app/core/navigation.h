@@ -48,7 +48,7 @@ struct OpenPage {
     QString location;  // empty for a page opened by its view
     View view;
     Transition transition = Transition::page;
-    Answer<std::any> closed;  // with what it closes
+    Promise<std::any> closed;  // with what it closes
     CloseGuards guards = CloseGuards::none();
 
     bool operator==(const OpenPage& other) const { return id == other.id; }
@@ -74,8 +74,8 @@ bool holdsEntry(const OpenPages& pages);  // any of them, without asking anybody
 bool mayCloseAllPages(const Providers& providers, const std::function<void()>& again);
 void signOutFromPages(const Providers& providers);  // asks so
 
-// What its user has begun on no page, such as a message for a conversation that was left, is held by guards that gather
-// here. They are asked before the program ends or its user leaves.
+// Work that its user has begun on no page, such as a message for a conversation that was left, is held by guards that
+// gather here. They are asked before the program ends or its user leaves.
 extern const Provider<CloseGuards> lastingWorkProvider;
 
 // Whether the page that is shown may still be: to be asked when somebody signs in or out.
@@ -85,14 +85,14 @@ extern const Provider<bool> isWideWindowProvider;  // told by the root
 
 // ---
 
-using PageAnswer = Answer<std::any>;
-PageAnswer openLocation(const Providers& providers, const QString& location, const std::any& extra,
-                        const Transition& transition);
-PageAnswer openPage(const Context& from, View page, const Transition& transition);
+using PagePromise = Promise<std::any>;
+PagePromise openLocation(const Providers& providers, const QString& location, const std::any& extra,
+                         const Transition& transition);
+PagePromise openPage(const Context& from, View page, const Transition& transition);
 void closePage(const Context& within, const std::any& value);
 
 template <class T>
-Task<std::optional<T>> valueOf(PageAnswer answer) {
+Task<std::optional<T>> valueOf(PagePromise answer) {
     const std::any value = co_await answer;
     const T* known = std::any_cast<T>(&value);
     co_return known ? std::optional{*known} : std::nullopt;

@@ -105,8 +105,8 @@ CacheRequest::CacheRequest(QString path, const Json& query, const QByteArray& au
       signature{canonicalRequest(this->path, query)},
       session{cacheSessionKey(authorization, space)} {}
 
-// What a shop needs for a day without a line: the first page of every list, and the whole stock. What is read on the
-// way further down would take the place of it.
+// The answers that a shop needs for a day without a line: the first page of every list, and the whole stock. What is
+// read on the way further down would take the place of it.
 bool CacheRequest::isCacheable() const {
     static const QRegularExpression search{"[?&]q=[^&]"}, laterPage{"[?&]page=(?!1(&|$))"},
         stock{"^/stocks/\\d+/articles$"};

@@ -27,7 +27,7 @@ inline constexpr auto howToBeTrusted = "Vérifiez la date de l’ordinateur ou l
 void markOnline(const Providers& providers);
 void markServedOffline(const Providers& providers, std::optional<DateTime> cacheDate);
 
-// What is read, and for whom. Two requests with the same entries in another order are the same.
+// A request and its session. Two requests with the same entries in another order are the same.
 struct CacheRequest {
     CacheRequest(QString path, const Json& query, const QByteArray& authorization, const QByteArray& space);
 

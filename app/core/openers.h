@@ -39,7 +39,7 @@ struct ArrivedDevice {
 };
 Task<bool> openDeviceEntry(Context from, ArrivedDevice device);
 
-// What is known of the state of a device. Of several it asks first which one is meant.
+// The condition of a device. Of several it asks first which one is meant.
 Task<void> openDeviceConditions(Context from, std::vector<AppareilModel> devices);
 
 // --- documents
@@ -65,10 +65,10 @@ Task<std::optional<ClientModel>> showClientEditForm(Context from, ClientModel cl
 
 // --- listings of the network
 
-// What a shop offers the others, or looks for: one listing with all it tells.
+// One listing, with all it tells.
 Task<void> openListing(Context from, qint64 id);
 
-// What somebody who comes across it can do with it.
+// The actions for somebody who comes across it.
 Task<void> openListingOptions(Context from, PublicationModel listing);
 
 // A picture of it for the user's own networks.

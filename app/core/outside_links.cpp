@@ -7,7 +7,7 @@
 
 Task<bool> openExternalUrl(QString address) {
     try {
-        co_return co_await ask(linksChannel, "open", {{"address", address}}) == true;
+        co_return co_await askPlatform(linksChannel, "open", {{"address", address}}) == true;
     } catch (const ChannelFailure&) {
         co_return false;
     }
@@ -23,7 +23,7 @@ Task<bool> openWhatsAppChat(QString phone, QString message) {
 
 Task<bool> shareText(QString text) {
     try {
-        co_await ask(sharingChannel, "share", {{"text", text}});
+        co_await askPlatform(sharingChannel, "share", {{"text", text}});
         co_return true;
     } catch (const ChannelFailure&) {
         co_return false;
@@ -32,7 +32,7 @@ Task<bool> shareText(QString text) {
 
 Task<bool> shareFile(QString name, QByteArray content) {
     const Json file = {{"name", name}, {"content", content}};
-    co_return co_await ask(sharingChannel, "share", {{"files", Json::array({file})}}) == true;
+    co_return co_await askPlatform(sharingChannel, "share", {{"files", Json::array({file})}}) == true;
 }
 
 QString normalizePhoneDigits(const QString& phone) {

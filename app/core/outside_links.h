@@ -2,7 +2,7 @@
 
 #include "engine/tasks.h"
 
-// What opens in other programs: a web page, a call, a chat. Each tells whether it did.
+// Links that open in other programs: a web page, a call, a chat. Each tells whether it did.
 
 Task<bool> openExternalUrl(QString address);
 Task<bool> callPhoneNumber(QString phone);

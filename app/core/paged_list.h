@@ -12,8 +12,8 @@ template <class Page>
 struct PagedListState {
     using Records = decltype(Page::elements);
     Page page;  // the latest: its numbers and sums
-    // Those of all pages so far. Whoever holds them sees them grow at their end: a copy for each page would cost the
-    // more the further one scrolls.
+    // The records of all pages so far. They grow at their end for everybody who holds them: a copy for each page would
+    // cost the more the further one scrolls.
     std::shared_ptr<Records> all;
     bool isLoadingMore = false;
     QString loadMoreError = {};
@@ -22,7 +22,7 @@ struct PagedListState {
         : page{std::move(first)}, all{std::make_shared<Records>(std::exchange(page.elements, {}))} {}
     bool hasMore() const { return page.pageCourante < page.dernierePage; }
     template <class Change>  // other than by growing
-    void change(const Change& change) {
+    void changeRecords(const Change& change) {
         all = std::make_shared<Records>(*all);
         change(*all);
     }
@@ -148,7 +148,7 @@ template <class Page, class Filters, class Record>
 void showChanged(const Providers& providers, const PagedList<Page, Filters>& list,
                  const std::type_identity_t<Filters>& filters, const Record& changed) {
     showChange(providers, list, filters, [&changed](PagedListState<Page>& state) {
-        state.change([&changed](std::vector<Record>& all) {
+        state.changeRecords([&changed](std::vector<Record>& all) {
             const auto shown = std::ranges::find(all, changed.id, &Record::id);
             if (shown != all.end()) *shown = changed;
         });
@@ -162,7 +162,7 @@ bool showAdded(const Providers& providers, const PagedList<Page, Filters>& list,
     showChange(providers, list, filters, [&](PagedListState<Page>& state) {
         isNew = std::ranges::find(*state.all, added.id, &Record::id) == state.all->end();
         if (!isNew) return;
-        state.change([&added](std::vector<Record>& all) { all.insert(all.begin(), added); });
+        state.changeRecords([&added](std::vector<Record>& all) { all.insert(all.begin(), added); });
         ++state.page.total;
     });
     return isNew;

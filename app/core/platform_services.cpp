@@ -2,7 +2,7 @@
 
 const Loader<bool, QString> offerProvider{[](Ref, QString channel) -> Task<bool> {
     try {
-        co_return co_await ask(channel, "isOffered") == true;
+        co_return co_await askPlatform(channel, "isOffered") == true;
     } catch (const ChannelFailure&) {
         co_return false;
     }

@@ -11,7 +11,7 @@ void setThemeMode(const Providers& providers, ModeTheme mode);
 extern const Loader<StyleInterface> interfaceStyleProvider;
 void setInterfaceStyle(const Providers& providers, StyleInterface style);
 
-// What holds now, also before the stored choice is known. `watcher` is whatever has a `watch`.
+// The present choice, also before the stored one is known. `watcher` is whatever has a `watch`.
 template <class Watcher>
 ModeTheme currentThemeMode(Watcher& watcher) {
     const auto& mode = watcher.watch(themeModeProvider);

@@ -4,7 +4,7 @@
 
 #include "engine/views/view.h"
 
-// What the frame around the pages needs of the screens, which lie above it: app/routes.cpp has both functions.
+// The screens, as the frame around the pages needs them, which lies below them: app/routes.cpp has both functions.
 
 View screenAt(const QString& location, const std::any& extra = {});
 

@@ -165,7 +165,7 @@ Task<void> claimNotices(Providers providers) {
     const auto known = clockDelay();
     const Json delay = known ? Json(known->count()) : Json();
     try {
-        co_await ask(notificationsChannel, "showFor", {{"user", user}, {"clockDelay", delay}});
+        co_await askPlatform(notificationsChannel, "showFor", {{"user", user}, {"clockDelay", delay}});
     } catch (const ChannelFailure& failure) {
         if (failure.code != notAvailable) throw;
     }

@@ -2,7 +2,7 @@
 
 #include "app/core/session_store.h"
 
-// Who is signed in. It follows the stored session: storing another one changes it everywhere.
+// The session of the user who is signed in. It follows the stored one: storing another one changes it everywhere.
 
 struct SessionState {
     std::optional<SessionModel> session;  // none: nobody, or not known yet
@@ -15,8 +15,7 @@ struct SessionState {
 // A sign-in sets `{.isLoading = true}`, then `{.failure = ...}` or calls `openSession`.
 extern const Provider<SessionState> sessionProvider;
 
-// What goods have cost and what a sale has brought in is for the owner to know. Members with limited access see
-// neither.
+// Costs and margins are for the owner to know. Members with limited access see neither.
 inline bool seesMargins(const SessionState& now) { return !now.session || !now.session->hasAccessList(); }
 
 // The session as the service tells it now, which is stored; none when it has ended.

@@ -44,7 +44,7 @@ Task<bool> isCurrentToken(Providers providers, QString token) {
     co_return session && session->token == token;
 }
 
-void forget(const Providers& providers) {
+void clearStoredSession(const Providers& providers) {
     const auto& known = providers.read(storedSessionProvider);
     const bool hasAnotherWindowStoredOne = known.hasData() && *known && !isValidSession((*known)->token);
     providers.setData(storedSessionProvider, std::nullopt);
@@ -73,7 +73,7 @@ std::optional<qint64> spaceToGoOnIn(const ExpiredSession& expired, const Session
 
 const Loader<std::optional<SessionModel>> storedSessionProvider{[](Ref) { return readStoredSession(); }};
 
-// Whoever signs out in one window has signed out in all of them, also while the service can't be told.
+// A sign-out in one window holds for all of them, also while the service can't be told.
 Task<std::optional<SessionModel>> loadStoredSession(Providers providers) {
     const auto session = co_await providers.load(storedSessionProvider);
     if (!session || isValidSession(session->token)) co_return session;
@@ -103,7 +103,7 @@ void storeSession(const Providers& providers, const SessionModel& session) {
 
 void endSession(const Providers& providers) {
     providers.set(expiredSessionProvider, std::nullopt);
-    forget(providers);
+    clearStoredSession(providers);
     changeUser(providers);
     countSession(providers);
 }
@@ -137,7 +137,7 @@ Task<void> onTokenRefused(Providers providers, QString token) {
         co_return;
     }
     providers.set(expiredSessionProvider, ExpiredSession{user, providers.read(activeSpaceIdProvider)});
-    forget(providers);
+    clearStoredSession(providers);
     const QString whatToDo = providers.read(isCodeInDoubtProvider)
                                  ? "Si votre ancien code secret est refusé, essayez le nouveau."
                                  : "Reconnectez-vous pour continuer.";

@@ -33,7 +33,7 @@ QString newName() {
     return QString::number(++last);
 }
 
-void tell(const char* channel, const char* method, const Json& arguments) {
+void send(const char* channel, const char* method, const Json& arguments) {
     callChannel(channel, method, arguments, [](const Json&, const auto&) {});
 }
 
@@ -59,11 +59,11 @@ Json settingsOf(const QString& recorder, SoundKind kind) {
 Task<void> startRecording(QString recorder, SoundKind kind) {
     std::optional<MicrophoneFailure::Reason> failure;
     try {
-        const Json isAllowed = co_await ask(recordingChannel, "hasPermission");
+        const Json isAllowed = co_await askPlatform(recordingChannel, "hasPermission");
         if (isAllowed != true)
             failure = MicrophoneFailure::Refused;
         else if (listeners().contains(recorder))  // or it was given up meanwhile
-            co_await ask(recordingChannel, "start", settingsOf(recorder, kind));
+            co_await askPlatform(recordingChannel, "start", settingsOf(recorder, kind));
     } catch (const ChannelFailure& told) {
         failure = told.code == notAvailable ? MicrophoneFailure::Missing : MicrophoneFailure::Other;
     }
@@ -71,11 +71,11 @@ Task<void> startRecording(QString recorder, SoundKind kind) {
 }
 
 Task<void> askRecorder(QString recorder, QString method) {
-    co_await ask(recordingChannel, method, {{"recorder", recorder}});
+    co_await askPlatform(recordingChannel, method, {{"recorder", recorder}});
 }
 
 Task<QByteArray> finishRecording(QString recorder) {
-    const Json file = co_await ask(recordingChannel, "stop", {{"recorder", recorder}});
+    const Json file = co_await askPlatform(recordingChannel, "stop", {{"recorder", recorder}});
     co_return file.is_binary() ? file.get<QByteArray>() : QByteArray{};
 }
 
@@ -88,17 +88,17 @@ Recorder::Recorder(SoundKind kind, std::function<void()> onHeard) : name_{newNam
     hearing_ = listenTo(recordingEventsChannel, "recorder", name_, [this, onHeard](const Json& told) {
         const Json& decibels = jsonAt(told, "decibels");
         isInterrupted_ = decibels.is_null();
-        if (!isInterrupted_) note(levelOf(decibels.get<double>()));
+        if (!isInterrupted_) addLevel(levelOf(decibels.get<double>()));
         onHeard();
     });
 }
-void Recorder::note(double level) {
+void Recorder::addLevel(double level) {
     constexpr size_t mostLevels = 60;
     length_ += 100ms;
     levels_.push_back(level);
     if (levels_.size() > mostLevels) levels_.pop_front();
 }
-Recorder::~Recorder() { tell(recordingChannel, "cancel", {{"recorder", name_}}); }
+Recorder::~Recorder() { send(recordingChannel, "cancel", {{"recorder", name_}}); }
 
 Task<void> Recorder::start() const { return startRecording(name_, kind_); }
 Task<void> Recorder::pause() const { return askRecorder(name_, "pause"); }
@@ -116,7 +116,7 @@ struct Loudspeaker {
     Subscription hearing;
 
     void stop() {
-        if (!player.isEmpty()) tell(playingChannel, "close", {{"player", player}});
+        if (!player.isEmpty()) send(playingChannel, "close", {{"player", player}});
         hearing = {};
         player.clear();
     }
@@ -133,7 +133,7 @@ const Provider<Sounds> soundsProvider{[](Ref& ref) {
     return Sounds{};
 }};
 
-void change(const Providers& providers, const QString& name, const std::function<void(Sound& sound)>& change) {
+void updateSound(const Providers& providers, const QString& name, const std::function<void(Sound& sound)>& change) {
     Sounds sounds = providers.read(soundsProvider);
     change(sounds[name]);
     providers.set(soundsProvider, std::move(sounds));
@@ -142,7 +142,7 @@ void change(const Providers& providers, const QString& name, const std::function
 void hearPlayer(const Providers& providers, const QString& player, const QString& name, const Json& told) {
     if (providers.read(loudspeakerProvider)->player != player) return;
     const bool isFinished = jsonAt(told, "isFinished") == true;
-    change(providers, name, [&](Sound& sound) {
+    updateSound(providers, name, [&](Sound& sound) {
         sound.position = isFinished ? *sound.duration : Millis{jsonAt(told, "position").get<qint64>()};
         sound.isPlaying = jsonAt(told, "isPlaying") == true;
     });
@@ -151,12 +151,12 @@ void hearPlayer(const Providers& providers, const QString& player, const QString
 
 Task<void> askPlayer(QString player, QString method, Json arguments = Json::object()) {
     arguments["player"] = player;
-    co_await ask(playingChannel, method, arguments);
+    co_await askPlatform(playingChannel, method, arguments);
 }
 
 Task<void> openPlayer(Providers providers, QString player, QString name, QByteArray file) {
-    const Json duration = co_await ask(playingChannel, "open", {{"player", player}, {"file", file}});
-    change(providers, name, [&](Sound& sound) {
+    const Json duration = co_await askPlatform(playingChannel, "open", {{"player", player}, {"file", file}});
+    updateSound(providers, name, [&](Sound& sound) {
         sound.duration = Millis{duration.get<qint64>()};
         if (sound.position >= *sound.duration) sound.position = 0ms;  // it was heard whole
     });
@@ -193,7 +193,7 @@ Task<void> playSound(Providers providers, QString name, SoundSource fetch) {
     const auto speaker = providers.read(loudspeakerProvider);
     speaker->sound = name;
     speaker->player = player;
-    change(providers, name, [](Sound& sound) { sound.isLoading = true, sound.failure = SoundFailure::None; });
+    updateSound(providers, name, [](Sound& sound) { sound.isLoading = true, sound.failure = SoundFailure::None; });
     SoundFailure failure = SoundFailure::None;
     try {
         co_await play(providers, player, name, std::move(fetch));
@@ -206,25 +206,25 @@ Task<void> playSound(Providers providers, QString name, SoundSource fetch) {
     if (failure == SoundFailure::Unreadable) speaker->files.erase(name);
     const bool isWanted = speaker->player == player;
     if (isWanted && failure != SoundFailure::None) speaker->stop();
-    change(providers, name, [&](Sound& sound) { sound.isLoading = false, sound.failure = failure; });
+    updateSound(providers, name, [&](Sound& sound) { sound.isLoading = false, sound.failure = failure; });
 }
 
 void stopSounds(const Providers& providers) {
     const auto speaker = providers.read(loudspeakerProvider);
     if (speaker->player.isEmpty()) return;
     speaker->stop();
-    change(providers, speaker->sound, [](Sound& sound) { sound.isPlaying = false; });
+    updateSound(providers, speaker->sound, [](Sound& sound) { sound.isPlaying = false; });
 }
 
 static void tellPlayer(const Providers& providers, const QString& name, const char* method, Json arguments) {
     const auto speaker = providers.read(loudspeakerProvider);
     if (speaker->sound != name || speaker->player.isEmpty()) return;
     arguments["player"] = speaker->player;
-    tell(playingChannel, method, arguments);
+    send(playingChannel, method, arguments);
 }
 
 void moveSound(const Providers& providers, const QString& name, Millis position) {
-    change(providers, name, [&](Sound& sound) { sound.position = std::max(position, 0ms); });
+    updateSound(providers, name, [&](Sound& sound) { sound.position = std::max(position, 0ms); });
     tellPlayer(providers, name, "seek", {{"position", std::max(position, 0ms).count()}});
 }
 
@@ -236,6 +236,6 @@ void silenceSounds(const Providers& providers) {
 }
 
 void setSoundSpeed(const Providers& providers, const QString& name, double speed) {
-    change(providers, name, [&](Sound& sound) { sound.speed = speed; });
+    updateSound(providers, name, [&](Sound& sound) { sound.speed = speed; });
     tellPlayer(providers, name, "setSpeed", {{"speed", speed}});
 }

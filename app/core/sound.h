@@ -38,7 +38,7 @@ public:
     const std::deque<double>& levels() const { return levels_; }  // of the last tenths of a second, from 0 to 1
 
 private:
-    void note(double level);
+    void addLevel(double level);
 
     const QString name_;
     const SoundKind kind_;

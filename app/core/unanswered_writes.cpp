@@ -22,12 +22,12 @@ Writes readFrom(const QString& path) {
     QFile file{path};
     Writes writes;
     const Json known = file.open(QFile::ReadOnly) ? tryParseJson(file.readAll()).value_or(Json{}) : Json{};
-    for (const auto& [place, note] : known.items()) {
+    for (const auto& [key, note] : known.items()) {
         const std::optional<qint64> latest = wholeNumber(jsonAt(note, "apres"));
         const std::optional<DateTime> date = DateTime::parse(jsonText(jsonAt(note, "date")));
         if (latest && date)
             writes.emplace(
-                QString::fromStdString(place),
+                QString::fromStdString(key),
                 UnansweredWrite{*latest, *date, wholeNumber(jsonAt(note, "nombre")), jsonAt(note, "signale") == true});
     }
     return writes;
@@ -35,11 +35,11 @@ Writes readFrom(const QString& path) {
 
 QByteArray textOf(const Writes& writes) {
     Json notes = Json::object();
-    for (const auto& [place, write] : writes)
-        notes[place.toStdString()] = {{"apres", write.latestBefore},
-                                      {"date", write.date.toUtc().iso()},
-                                      {"nombre", write.countBefore},
-                                      {"signale", write.isTold}};
+    for (const auto& [key, write] : writes)
+        notes[key.toStdString()] = {{"apres", write.latestBefore},
+                                    {"date", write.date.toUtc().iso()},
+                                    {"nombre", write.countBefore},
+                                    {"signale", write.isTold}};
     return writeJson(notes);
 }
 
@@ -93,37 +93,37 @@ struct UnansweredWrites::Notes {
 
 UnansweredWrites::UnansweredWrites(QString path) : notes_{std::make_shared<Notes>(path)} {}
 
-std::optional<UnansweredWrite> UnansweredWrites::ofEarlierRun(const QString& place) const {
+std::optional<UnansweredWrite> UnansweredWrites::ofEarlierRun(const QString& key) const {
     notes_->takeOver();
-    const auto known = notes_->earlier.find(place);
+    const auto known = notes_->earlier.find(key);
     return known == notes_->earlier.end() || isOld(known->second) ? std::nullopt : std::optional{known->second};
 }
 
 QStringList UnansweredWrites::takeUntold(const QString& owner) const {
-    QStringList places;
-    for (auto& [place, write] : notes_->earlier) {
-        if (!place.startsWith(owner) || isOld(write) || std::exchange(write.isTold, true)) continue;
-        places += place.mid(owner.size());
-        notes_->all.insert_or_assign(place, write);
+    QStringList keys;
+    for (auto& [key, write] : notes_->earlier) {
+        if (!key.startsWith(owner) || isOld(write) || std::exchange(write.isTold, true)) continue;
+        keys += key.mid(owner.size());
+        notes_->all.insert_or_assign(key, write);
     }
-    if (!places.isEmpty()) notes_->save();
-    return places;
+    if (!keys.isEmpty()) notes_->save();
+    return keys;
 }
 
-void UnansweredWrites::note(const QString& place, const UnansweredWrite& write) const {
+void UnansweredWrites::note(const QString& key, const UnansweredWrite& write) const {
     std::erase_if(notes_->all, [](const auto& known) { return isOld(known.second); });
-    notes_->all.insert_or_assign(place, write);
+    notes_->all.insert_or_assign(key, write);
     notes_->save();
 }
 
-void UnansweredWrites::markTold(const QString& place) const {
-    const auto known = notes_->all.find(place);
+void UnansweredWrites::markTold(const QString& key) const {
+    const auto known = notes_->all.find(key);
     if (known != notes_->all.end() && !std::exchange(known->second.isTold, true)) notes_->save();
 }
 
-void UnansweredWrites::forget(const QString& place) const {
-    notes_->earlier.erase(place);
-    if (notes_->all.erase(place)) notes_->save();
+void UnansweredWrites::forget(const QString& key) const {
+    notes_->earlier.erase(key);
+    if (notes_->all.erase(key)) notes_->save();
 }
 
 const Provider<UnansweredWrites> unansweredWritesProvider{
@@ -133,15 +133,15 @@ static QString ownerName(const Providers& providers, qint64 shop) {
     return QString{"%1/%2 "}.arg(providers.read(currentUserProvider)).arg(shop);
 }
 
-QString ownPlace(const Providers& providers, const QString& place) {
-    const bool isOfUser = place.startsWith("/messagerie/");  // in whichever shop they are
-    return ownerName(providers, isOfUser ? 0 : providers.read(currentShopProvider).value_or(0)) + place;
+QString ownKey(const Providers& providers, const QString& key) {
+    const bool isOfUser = key.startsWith("/messagerie/");  // in whichever shop they are
+    return ownerName(providers, isOfUser ? 0 : providers.read(currentShopProvider).value_or(0)) + key;
 }
 
 QStringList takeInterruptedWrites(const Providers& providers) {
     QStringList paths;
     for (const qint64 shop : {providers.read(currentShopProvider).value_or(0), qint64(0)})
-        for (const QString& place : providers.read(unansweredWritesProvider).takeUntold(ownerName(providers, shop)))
-            paths += place.mid(place.indexOf('/')).section(' ', 0, 0);  // a change is noted as "PUT /clients/7 …"
+        for (const QString& key : providers.read(unansweredWritesProvider).takeUntold(ownerName(providers, shop)))
+            paths += key.mid(key.indexOf('/')).section(' ', 0, 0);  // a change is noted as "PUT /clients/7 …"
     return paths;
 }

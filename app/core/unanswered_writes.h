@@ -16,11 +16,11 @@ class UnansweredWrites {
 public:
     explicit UnansweredWrites(QString path);
 
-    std::optional<UnansweredWrite> ofEarlierRun(const QString& place) const;
+    std::optional<UnansweredWrite> ofEarlierRun(const QString& key) const;
     QStringList takeUntold(const QString& owner) const;  // the places of earlier runs that begin so, each once
-    void note(const QString& place, const UnansweredWrite& write) const;
-    void markTold(const QString& place) const;  // nothing happens when none is under way there
-    void forget(const QString& place) const;
+    void note(const QString& key, const UnansweredWrite& write) const;
+    void markTold(const QString& key) const;  // nothing happens when none is under way there
+    void forget(const QString& key) const;
 
 private:
     struct Notes;
@@ -28,8 +28,8 @@ private:
 };
 extern const Provider<UnansweredWrites> unansweredWritesProvider;
 
-// What is known of one user's records in one shop says nothing of another's.
-QString ownPlace(const Providers& providers, const QString& place);
+// The key for this user in this shop, since other users' records are others.
+QString ownKey(const Providers& providers, const QString& key);
 
 // Where this user's writes were under way when the program was ended, as "/dettes/7/regler". Each is given once.
 QStringList takeInterruptedWrites(const Providers& providers);

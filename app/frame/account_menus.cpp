@@ -11,8 +11,8 @@
 namespace {
 
 Action entryFor(const Context& opener, const QString& path) {
-    const Destination& place = *destinationAt(path);
-    return {path == u"/compte" ? "Mon profil" : place.label, place.icon, wayTo(opener, path)};
+    const Destination& destination = *destinationAt(path);
+    return {path == u"/compte" ? "Mon profil" : destination.label, destination.icon, wayTo(opener, path)};
 }
 
 std::vector<Action> viewSwitch(const Context& opener) {

@@ -25,7 +25,7 @@
 
 namespace {
 
-// What the user's shop is known by.
+// The name and logo of the user's shop.
 const Provider<std::optional<QColor>> brandColorProvider{[](Ref& ref) -> std::optional<QColor> {
     if (!ref.watch(sessionProvider).session) return std::nullopt;
     const auto& shop = ref.watch(myShopProvider);
@@ -46,7 +46,7 @@ Task<std::optional<int>> askWhichArrived(Context from, std::vector<ArrivedRecord
     co_return co_await openActionSheet(from, "Arrivé pendant la coupure", choices);
 }
 
-// What happens above the pages, whichever is shown.
+// The notices above the pages, whichever is shown.
 struct SessionWatch {
     View child;
     class State;
@@ -83,8 +83,8 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
         tellOfKeyStore();
         tellOfInterruptions();
     }
-    // What concerns the user in whichever shop they go on.
-    void tell(const QString& title, const QString& description) {
+    // Warns of something that concerns the user in whichever shop they go on.
+    void warn(const QString& title, const QString& description) {
         told_.push_back({.title = title, .description = description, .isFailure = true, .time = 15s});
         showToast(context(), told_.back());
         forgetsTold_ = after(told_.back().time, [this] { told_.clear(); });
@@ -93,20 +93,20 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
         for (const EspaceCompte& shop : before.espaces) {
             const auto isSame = [&shop](const EspaceCompte& each) { return each.boutiqueId == shop.boutiqueId; };
             if (shop.role == u"proprietaire" || std::ranges::any_of(last_->espaces, isSame)) continue;
-            tell("Vous n’avez plus accès à " + shop.nom,
+            warn("Vous n’avez plus accès à " + shop.nom,
                  "Vous ne faites plus partie de son équipe. En cas d’erreur, parlez-en à son responsable.");
         }
         const auto isLost = [this](const Destination& page) { return !canAccess(page.path, last_); };
         const auto hasLost = [&](const MenuSection& menu) { return std::ranges::any_of(menu.entries, isLost); };
         if (before.boutiqueActive == last_->boutiqueActive && std::ranges::any_of(menuFor(before), hasLost))
-            tell("Vos accès ont été réduits",
+            warn("Vos accès ont été réduits",
                  "Certaines pages ne s’ouvrent plus. En cas d’erreur, parlez-en à votre responsable.");
     }
     void tellOfKeyStore() {
         if (hasToldOfKeyStore_ || !isSignedIn() || !providers().read(isKeyStoreMissingProvider)) return;
         hasToldOfKeyStore_ = true;
         const bool isDiskFull = QStorageInfo{QDir::homePath()}.bytesAvailable() < 1'000'000;
-        tell("Votre session ne sera pas gardée",
+        warn("Votre session ne sera pas gardée",
              QString{isDiskFull ? "Le disque de cet ordinateur est plein : libérez de la place."
                                 : "Le trousseau de cet ordinateur n’est pas disponible."} +
                  " Vous devrez vous reconnecter au prochain démarrage.");

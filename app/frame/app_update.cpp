@@ -16,7 +16,7 @@ struct Update {
 
 // Fails where the program isn't installed by itself: nothing is asked for then.
 Task<std::optional<Update>> offeredUpdate(Providers providers) {
-    const Json platform = co_await ask(updatesChannel, "platform");
+    const Json platform = co_await askPlatform(updatesChannel, "platform");
     const ApiClient client = providers.read(apiClientProvider);
     const Json answer =
         co_await client.getFresh("/application/version", {{"plateforme", platform}, {"version", appVersion()}});
@@ -31,7 +31,7 @@ enum class Installer { HasTakenOver, Waits, CanNotBeTrusted };
 
 Task<Installer> startInstaller(QString version) {
     try {
-        const Json hasStarted = co_await ask(updatesChannel, "start", {{"version", version}});
+        const Json hasStarted = co_await askPlatform(updatesChannel, "start", {{"version", version}});
         co_return hasStarted == true ? Installer::HasTakenOver : Installer::Waits;
     } catch (const ChannelFailure&) {
         co_return Installer::CanNotBeTrusted;
@@ -77,7 +77,7 @@ bool isNewerThanInstalled(const QString& version) { return numbersOf(version) > 
 Task<bool> startWaitingInstaller() {
     Json waiting = Json::array();
     try {
-        waiting = co_await ask(updatesChannel, "waiting");
+        waiting = co_await askPlatform(updatesChannel, "waiting");
     } catch (const ChannelFailure&) {
     }
     for (const Json& each : waiting) {
@@ -92,12 +92,12 @@ Task<bool> startWaitingInstaller() {
 
 class UpdateSlot::State final : public ViewState<UpdateSlot> {
     void opened() override {
-        start(look());
-        hourly_ = every(1h, [this] { start(look()); });
+        start(checkForUpdate());
+        hourly_ = every(1h, [this] { start(checkForUpdate()); });
     }
 
     // The update found last stays while the service can't be asked.
-    Task<void> look() {
+    Task<void> checkForUpdate() {
         if (isLooking_ || isInstalling_) co_return;
         isLooking_ = true;
         std::optional<Update> found = ready_;
@@ -119,7 +119,7 @@ class UpdateSlot::State final : public ViewState<UpdateSlot> {
         const std::optional<Update> offer = co_await offeredUpdate(providers());
         if (!offer || offer->address == refused_) co_return std::nullopt;
         const Json isThere =
-            co_await ask(updatesChannel, "fetch", {{"version", offer->version}, {"address", offer->address}});
+            co_await askPlatform(updatesChannel, "fetch", {{"version", offer->version}, {"address", offer->address}});
         if (isThere == true) co_return *offer;
         refused_ = offer->address;
         co_return std::nullopt;

@@ -54,7 +54,7 @@ struct ItemButton {
                    .role = Role::Tab,
                    .isSelected = isSelected,
                    .radius = isFloating ? 999.0 : 0.0,
-                   .child = Placed{.child = stack}};
+                   .child = Aligned{.child = stack}};
     }
 };
 
@@ -105,7 +105,7 @@ struct MenuButton {
                                 .spokenLabel = "Ouvrir le menu",
                                 .tints = strongTints(ink),
                                 .radius = size / 2,
-                                .child = Placed{.child = Icon{"menu", iconSize, ink}}};
+                                .child = Aligned{.child = Icon{"menu", iconSize, ink}}};
         const View round = Box{.width = size,
                                .height = size,
                                .fill = isFloating ? floatingFill(theme) : theme.accent,

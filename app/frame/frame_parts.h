@@ -5,7 +5,7 @@
 #include "app/records/account.h"
 #include "app/records/enumerations.h"
 
-// What stands around the pages.
+// The parts that stand around the pages.
 
 // The window's own title bar, on every screen: it moves the window, and ends with the buttons that the system would
 // show.
@@ -79,7 +79,8 @@ struct WaitingCount {
     View build(Context& context) const;
 };
 
-// What sellers do many times a day, one step away from every page. A user gets the actions that are allowed to them.
+// Quick actions: what sellers do many times a day, one step away from every page. A user gets the actions that are
+// allowed to them.
 std::vector<Action> quickActionsFor(const Context& context);
 
 bool canScanImei(const Context& context);

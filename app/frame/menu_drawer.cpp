@@ -67,7 +67,7 @@ struct MenuDrawerPanel {
         for (const MenuSection& section : menuFor(session)) {
             add(title(section.title, list.children.empty()));
             for (const Destination& entry : section.entries)
-                add(row(entry.label, Box{.width = 24, .child = Placed{.child = Icon{entry.icon, 20, white}}}, 16, 500,
+                add(row(entry.label, Box{.width = 24, .child = Aligned{.child = Icon{entry.icon, 20, white}}}, 16, 500,
                         goTo(entry.path), WaitingCount{entry.count}, isWithin(path, entry.path)));
         }
         const View account = session ? accountHeader(session->utilisateur, goTo("/compte")) : View{};
@@ -75,7 +75,7 @@ struct MenuDrawerPanel {
             Tap{.onTap = close,
                 .spokenLabel = "Fermer le menu",
                 .radius = 24,
-                .child = Box{.width = 48, .height = 48, .child = Placed{.child = Icon{"x", 24, white}}}};
+                .child = Box{.width = 48, .height = 48, .child = Aligned{.child = Icon{"x", 24, white}}}};
         const View header =
             Box{.padding = {20, 8, 8, 8}, .child = Row{.gap = 8, .children = {Expanded{account}, closeButton}}};
         const View entries = Scroll{.child = Box{.padding = {20, 8, 16, 24}, .child = list}};
@@ -164,7 +164,7 @@ class MenuDrawerHost::State final : public ViewState<MenuDrawerHost> {
                      .isLeaving = !isOpening_,
                      .movesByArrows = true,
                      .onClose = [close](CloseBy) { close(); },
-                     .child = {.place = Stand::Full, .child = all}};
+                     .child = {.position = Stand::Full, .child = all}};
     }
 
     // The pages make room, smaller and with round corners.

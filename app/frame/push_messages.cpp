@@ -17,12 +17,12 @@ Task<void> tellToken(Providers providers, Json token) {
 qint64 noticeIdOf(const Json& message) { return -1 - qint64(quint32(qHash(QString::fromStdString(message.dump())))); }
 
 Task<void> showNow(Json message) {
-    co_await ask(notificationsChannel, "schedule",
-                 {{"id", noticeIdOf(message)},
-                  {"time", now().toUtc().iso()},
-                  {"title", message["title"]},
-                  {"text", jsonText(jsonAt(message, "text"))},
-                  {"location", inbox}});
+    co_await askPlatform(notificationsChannel, "schedule",
+                         {{"id", noticeIdOf(message)},
+                          {"time", now().toUtc().iso()},
+                          {"title", message["title"]},
+                          {"text", jsonText(jsonAt(message, "text"))},
+                          {"location", inbox}});
 }
 
 void listen(const Providers& providers) {
@@ -38,12 +38,12 @@ void listen(const Providers& providers) {
 
 class PushMessages::State final : public ViewState<PushMessages> {
     void opened() override {
-        session_ = providers().listen([this] { follow(); }, sessionProvider);
-        follow();
+        session_ = providers().listen([this] { followSession(); }, sessionProvider);
+        followSession();
     }
     void closed() override { answerChannel(pushEventsChannel, {}); }
 
-    void follow() {
+    void followSession() {
         const auto& session = providers().read(sessionProvider).session;
         const std::optional<qint64> user = session ? std::optional{session->utilisateur.id} : std::nullopt;
         if (std::exchange(user_, user) == user) return;
@@ -53,13 +53,13 @@ class PushMessages::State final : public ViewState<PushMessages> {
 
     Task<void> reach(qint64 user) {
         if (!co_await isOffered(providers(), pushChannel)) co_return;
-        if (co_await ask(pushChannel, "requestPermission") != true) co_return;
-        const Json token = co_await ask(pushChannel, "token");
+        if (co_await askPlatform(pushChannel, "requestPermission") != true) co_return;
+        const Json token = co_await askPlatform(pushChannel, "token");
         if (!isStill(user)) co_return;
         if (token.is_string()) co_await tellToken(providers(), token);
         if (!isStill(user)) co_return;
         listen(providers());
-        const bool hasOpened = co_await ask(pushChannel, "hasOpened") == true;
+        const bool hasOpened = co_await askPlatform(pushChannel, "hasOpened") == true;
         if (hasOpened && isStill(user)) goOrPush(providers(), inbox);
     }
     bool isStill(qint64 user) const { return isShown() && user_ == user; }

@@ -19,9 +19,9 @@ struct InSightOnceChosen {
 };
 
 class InSightOnceChosen::State final : public ViewState<InSightOnceChosen> {
-    void opened() override { follow(false); }
-    void updated(const InSightOnceChosen& previous) override { follow(previous.isChosen); }
-    void follow(bool wasChosen) {
+    void opened() override { revealOnceChosen(false); }
+    void updated(const InSightOnceChosen& previous) override { revealOnceChosen(previous.isChosen); }
+    void revealOnceChosen(bool wasChosen) {
         if (!view().isChosen || wasChosen) return;
         afterFrame([this] { reveal(*context().part()); });
     }

@@ -4,7 +4,7 @@
 
 #include "engine/views/view.h"
 
-// What is seen while the program starts: the product's sign among what a phone shop sells. It closes by itself in time
+// The picture while the program starts: the product's sign among what a phone shop sells. It closes by itself in time
 // for the first page.
 struct StartScreen {
     class State;

@@ -36,7 +36,7 @@ Task<void> showUnlessReplaced(std::function<void()> showWindow) {
     if (!co_await startWaitingInstaller()) showWindow();
 }
 
-// What the start screen begins with. All else is made once this is seen, texts and their fonts first of all.
+// Makes what the start screen begins with. All else is made once this is seen, texts and their fonts first of all.
 View firstFrame() {
     const View titleBar = Box{.height = titleBarHeight, .fill = chromeBackground(chooseTheme(true, true))};
     return Column{.children = {titleBar, Expanded{Box{.fill = startScreenDark}}}};

@@ -20,7 +20,7 @@ double farthestCorner(const QRectF& bounds, QPointF from) {
     return farthest;
 }
 
-// What Qt draws by itself, such as the menu of a text field.
+// Colours for the parts that Qt draws by itself, such as the menu of a text field.
 void colorSystemParts(const Theme& theme) {
     QPalette palette{theme.card, theme.card};
     palette.setColor(QPalette::Base, theme.card);

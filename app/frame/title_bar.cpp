@@ -81,9 +81,9 @@ struct CaptionButton {
             const View button = Box{.width = 46,
                                     .height = 32,
                                     .fill = fill.isValid() ? QBrush{fill} : QBrush{},
-                                    .child = Placed{.child = drawing}};
+                                    .child = Aligned{.child = drawing}};
             // In a maximised window the corner of the screen closes it.
-            const View area = Box{.width = 46, .height = titleBarHeight, .child = Placed{.child = button}};
+            const View area = Box{.width = 46, .height = titleBarHeight, .child = Aligned{.child = button}};
             return glyph == Glyph::Maximise ? PartOfFrame{maximiseButtonName, area} : area;
         };
         return Tap{.onTap = [action = action] { start(action()); },
@@ -118,7 +118,7 @@ QColor chromeBackground(const Theme& theme) {
 }
 
 View WindowTitleBar::build(Context& context) const {
-    const View notice = Placed{.x = 0, .child = OfflineNotice{}};  // notices may stand at the other end
+    const View notice = Aligned{.x = 0, .child = OfflineNotice{}};  // notices may stand at the other end
     const View content = Box{.height = titleBarHeight,
                              .padding = {14, 0, 0, 0},
                              .child = Row{.gap = gap12, .children = {BrandLogo{20}, Expanded{notice}}}};

@@ -16,8 +16,8 @@ static Task<bool> isServiceThere(Providers providers) {
 
 class UpToDate::State final : public ViewState<UpToDate> {
     void opened() override {
-        line_ = providers().listen([this] { follow(); }, offlineStateProvider);
-        answers_ = providers().listen([this] { follow(); }, isMissingAnswersProvider);
+        line_ = providers().listen([this] { followLine(); }, offlineStateProvider);
+        answers_ = providers().listen([this] { followLine(); }, isMissingAnswersProvider);
         othersWork_ = every(1min, [this] { userMayLookOn(); });
     }
 
@@ -38,17 +38,17 @@ class UpToDate::State final : public ViewState<UpToDate> {
     }
 
     // A part of the service may stay away while all others answer: then it is asked less and less often.
-    void follow() {
+    void followLine() {
         const bool isAway = providers().read(offlineStateProvider).isOffline;
         if (!isAway && !providers().read(isMissingAnswersProvider)) {
             next_.stop();
             if (!calm_.isRunning()) calm_ = after(2 * longest, [this] { gap_ = shortest; });
         } else {
             calm_.stop();
-            if (!next_.isRunning() && !isLooking_) next_ = after(gap_, [this] { start(look()); });
+            if (!next_.isRunning() && !isLooking_) next_ = after(gap_, [this] { start(checkService()); });
         }
     }
-    Task<void> look() {
+    Task<void> checkService() {
         isLooking_ = true;
         const bool isBack = co_await isServiceThere(providers());
         isLooking_ = false;
@@ -58,7 +58,7 @@ class UpToDate::State final : public ViewState<UpToDate> {
             providers().set(isMissingAnswersProvider, false);
             providers().loadAgainWhatIsWatched();
         }
-        follow();
+        followLine();
     }
 
     View build(Context&) override { return nullptr; }

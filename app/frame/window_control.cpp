@@ -5,7 +5,7 @@
 namespace {
 
 Task<Json> window(QString method, Json arguments = Json::object()) {
-    return ask(windowChannel, std::move(method), std::move(arguments));
+    return askPlatform(windowChannel, std::move(method), std::move(arguments));
 }
 
 Task<bool> isWindow(QString state) { co_return (co_await window(std::move(state))).get<bool>(); }

@@ -2,7 +2,7 @@
 
 #include "engine/tasks.h"
 
-// What the program does with its window. Its state is asked for each time, as the system may change it as well.
+// Control of the program's window. Its state is asked for each time, as the system may change it as well.
 
 Task<void> setUpWindow();  // shows it maximised, once the first frame stands
 

@@ -17,7 +17,7 @@ struct SheetPanel {
         const Theme& theme = themeOf(context);
         Box panel{.fill = theme.background,
                   .border = {theme.border},
-                  .child = Provide<PagePlace>{{.isInDialog = true}, content}};
+                  .child = Provide<PageFrame>{{.isInDialog = true}, content}};
         if (theme.isTouch) {
             panel.radius = {20, 20, 0, 0};
             panel.shadow = {faded(Qt::black, 0.1), 18, 6};
@@ -33,7 +33,7 @@ struct SheetPanel {
 
 void adapt(const Context& host, Overlay& sheet) {
     const Theme& theme = themeOf(host);
-    sheet.place = theme.isTouch ? Stand::Bottom : Stand::Center;
+    sheet.position = theme.isTouch ? Stand::Bottom : Stand::Center;
     sheet.heightShare = theme.isTouch ? 0.92 : 0.95;
     sheet.barrier = theme.barrier;
     sheet.transition = theme.isTouch ? Transition::sheet : Transition::dialog;
@@ -49,7 +49,7 @@ struct EntryNote {
 
 Overlay adaptiveSheet(View content, const SheetOptions& options) {
     if (options.guardsInput) content = UnsavedInputGuard{std::move(content)};
-    // What is typed here isn't typed into the form below, nor covered by what floats over its page.
+    // A sheet's fields belong to no form below, and nothing floats over them.
     content = Provide<EntryNote>{{}, Provide<CoveredBelow>{{}, std::move(content)}};
     return {.content = SheetPanel{options.dialogWidth, std::move(content)}, .adapt = adapt};
 }
@@ -84,10 +84,10 @@ class UnsavedInputGuard::State final : public ViewState<UnsavedInputGuard> {
 
     void refused(CloseBy how, const std::function<void()>& again) {
         const bool isSlip = how == CloseBy::ClickOutside && !isWideLayout(context());  // most of a sheet's window
-        if (!isSlip && !isAsking_) start(ask(again));
+        if (!isSlip && !isAsking_) start(askToLeave(again));
     }
 
-    Task<void> ask(std::function<void()> leave) {
+    Task<void> askToLeave(std::function<void()> leave) {
         isAsking_ = true;
         const auto question = view().question;
         const bool isGivenUp =

@@ -15,7 +15,7 @@ struct SheetOptions {
 template <class T>
 Task<std::optional<T>> showAdaptiveSheet(Context from, View content, SheetOptions options = {});
 
-// What Escape does, for buttons within.
+// Does as Escape would, for buttons within.
 void leaveSheet(const Context& within);
 
 // How a sheet or page says that it holds something typed or chosen: the user then leaves it only after the question

@@ -13,7 +13,7 @@ View InitialsAvatar::build(Context& context) const {
                           .maxLines = 1,
                           .lineHeight = 1};
     const double corner = radius.value_or(size / 2);
-    const View initials = Placed{.child = Text{letters == 1 ? firstLetter(name) : nameInitials(name), style}};
+    const View initials = Aligned{.child = Text{letters == 1 ? firstLetter(name) : nameInitials(name), style}};
     const auto address = resolveMediaUrl(photo);
     return Spoken{
         .label = name,

@@ -26,7 +26,7 @@ struct CountBadge {
     View build(Context& context) const;
 };
 
-// What a professional is known for: the first two.
+// The first two badges of a professional.
 struct BadgeRow {
     std::vector<BadgeModel> badges;
     View build(Context& context) const;

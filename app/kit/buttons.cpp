@@ -30,7 +30,8 @@ double heightOf(ButtonSize size, const Theme& theme) {
     return size == ButtonSize::Medium ? theme.controlHeight : theme.controlHeight - 8;
 }
 
-// What all buttons share: the surface, its colours in every state, and the line around it when it has the keyboard.
+// The common part of all buttons: the surface, its colours in every state, and the line around it when it has the
+// keyboard.
 struct Pressable {
     ButtonLook look;
     double radius;
@@ -101,7 +102,7 @@ View AppButton::build(Context& context) const {
             Row{.gap = isSmall ? 6.0 : gap8,
                 .along = button.isWide ? Along::Center : Along::Start,
                 .children = {mark, text, button.trailingIcon.isEmpty() ? View{} : Icon{button.trailingIcon, 16, ink}}};
-        const Pinned ring{.left = 0, .top = 0, .right = 0, .bottom = 0, .child = Placed{.child = Spinner{16, ink}}};
+        const Pinned ring{.left = 0, .top = 0, .right = 0, .bottom = 0, .child = Aligned{.child = Spinner{16, ink}}};
         return Box{.height = height,
                    .padding = {isSmall ? 10.0 : 14.0, 0},
                    .child = isCovered ? View{Layers{{row, ring}}} : row};
@@ -127,7 +128,7 @@ View buttonRow(std::vector<AppButton> buttons) {
     return row;
 }
 
-std::vector<View> keepingKeyboard(const std::vector<AppButton>& buttons) {
+std::vector<View> keepingFocus(const std::vector<AppButton>& buttons) {
     std::vector<View> children;
     for (const AppButton& button : buttons) children.push_back(keyed(fromEnd(buttons, children), button));
     return children;
@@ -138,7 +139,7 @@ View IconOnlyButton::build(Context& context) const {
     const double side = IconOnlyButton::side(size, theme);
     const auto content = [button = *this, side](const QColor& ink) -> View {
         const double iconSize = side > 40 ? 20 : 16;
-        const View mark = Placed{.child = iconOrRing(button.icon, iconSize, button.isBusy, ink)};
+        const View mark = Aligned{.child = iconOrRing(button.icon, iconSize, button.isBusy, ink)};
         const Pinned count{.left = side / 2, .bottom = side / 2, .child = CountBadge{button.count}};
         return Box{.width = side, .height = side, .child = Layers{{mark, count}}};
     };
@@ -172,7 +173,7 @@ View TotalActionBar::build(Context& context) const {
     const View action = Box{
         .fill = faded(Qt::black, 0.149),
         .radius = {0, theme.cardRadius, theme.cardRadius, 0},
-        .child = Placed{
+        .child = Aligned{
             .child = Text{
                 isBusy ? "Un instant…" : label,
                 {.size = theme.text.small, .weight = 600, .color = ink, .maxLines = 2, .align = TextAlign::Center}}}};

@@ -30,8 +30,8 @@ struct AppButton {
 
 View buttonRow(std::vector<AppButton> buttons);  // side by side, equally wide
 
-// As children that keep the keyboard when others of them come or go.
-std::vector<View> keepingKeyboard(const std::vector<AppButton>& buttons);
+// As children that keep the focus when others of them come or go.
+std::vector<View> keepingFocus(const std::vector<AppButton>& buttons);
 
 struct IconOnlyButton {
     QString icon;

@@ -15,7 +15,7 @@ QString spokenForm(const RecordListRow& row) {
                      ", ");
 }
 
-View asLine(const RecordListRow& row, const Theme& theme, const RowPlace& place) {
+View asLine(const RecordListRow& row, const Theme& theme, const RowLayout& layout) {
     const QColor ink = row.amountColor.isValid() ? row.amountColor : theme.foreground;
     const TextStyle amountStyle{.size = theme.text.base,
                                 .weight = 600,
@@ -54,7 +54,7 @@ View asLine(const RecordListRow& row, const Theme& theme, const RowPlace& place)
     return Tap{.onTap = row.onTap,
                .spokenLabel = spokenForm(row),
                .hidesChildText = !row.trailing,
-               .radius = place.radius,
+               .radius = layout.radius,
                .child = line};
 }
 
@@ -122,7 +122,7 @@ View SubjectCard::build(Context& context) const {
     const Theme& theme = themeOf(context);
     QStringList known = facts;
     for (QString& fact : known) fact.replace(' ', QChar::Nbsp);  // lines end between facts
-    const QString text = joinKnown(known, context.find<FigurePlace>().isColumn ? "\n" : " - ");
+    const QString text = joinKnown(known, context.find<FigureLayout>().isColumn ? "\n" : " - ");
     const View texts =
         Column{.children = {Text{title, {.size = theme.text.large, .weight = 600, .maxLines = 2}},
                             textOrNothing(text.isEmpty() ? otherwise : text, {.color = theme.mutedText})}};
@@ -131,6 +131,6 @@ View SubjectCard::build(Context& context) const {
 }
 
 View RecordListRow::build(Context& context) const {
-    const RowPlace& place = context.find<RowPlace>();
-    return place.isGrouped ? asLine(*this, themeOf(context), place) : asCard(*this, themeOf(context));
+    const RowLayout& layout = context.find<RowLayout>();
+    return layout.isGrouped ? asLine(*this, themeOf(context), layout) : asCard(*this, themeOf(context));
 }

@@ -24,7 +24,7 @@ struct RowContent {
     View build(Context& context) const;
 };
 
-// Who or what a page is about, at its head.
+// The head of a page about a person or thing.
 struct SubjectCard {
     View leading = {};
     QString title;
@@ -48,8 +48,8 @@ struct RecordListRow {
 };
 
 // Where a row stands, told by the frame around a list's rows (see tiles.h).
-struct RowPlace {
+struct RowLayout {
     bool isGrouped = false;
     Corners radius = {};  // of the row's tint, where the frame is round
-    bool operator==(const RowPlace&) const = default;
+    bool operator==(const RowLayout&) const = default;
 };

@@ -259,7 +259,7 @@ struct DayReading {
 struct Readable {
     QString name;
     std::function<void(double x)> onPointed;
-    std::function<bool(int key)> onKey;  // and `End` when the keyboard comes
+    std::function<bool(int key)> onKey;  // and `End` when the focus comes
     std::function<void()> onLeft;
     View child;
     static OpenedPart open();

@@ -31,7 +31,7 @@ struct DayChart {
     static OpenedPart open();
 };
 
-// What the colours mean.
+// Names the colours of a chart.
 struct ChartLegend {
     std::vector<ChartLine> lines;
     View build(Context& context) const;

@@ -55,7 +55,7 @@ View ChoicePill::build(Context& context) const {
     if (isRefused) border = theme.destructive;
     const bool isPill = look == ChipLook::Pill;
     const double height = isPill ? 34 : 28, radius = isPill ? height / 2 : theme.controlRadius;
-    const View mark = leading           ? View{Box{.width = 16, .height = 16, .child = Placed{.child = leading}}}
+    const View mark = leading           ? View{Box{.width = 16, .height = 16, .child = Aligned{.child = leading}}}
                       : !icon.isEmpty() ? View{Icon{icon, 14, ink}}
                                         : View{};
     const View content = Box{
@@ -96,7 +96,7 @@ View RemovableChip::build(Context& context) const {
             .spokenLabel = "Retirer " + label,
             .tooltip = "Retirer",
             .radius = height / 2,
-            .child = Box{.width = height, .height = height, .child = Placed{.child = Icon{"x", 14, theme.mutedText}}}};
+            .child = Box{.width = height, .height = height, .child = Aligned{.child = Icon{"x", 14, theme.mutedText}}}};
     const TextStyle style{.size = theme.text.small, .maxLines = 1};
     return Row{.children = {Box{.height = height,
                                 .maxWidth = 260,

@@ -38,7 +38,7 @@ View CodeCell::build(Context& context) const {
                           .fill = theme.field,
                           .border = {line, hasFailed || isNext ? 2.0 : 1.0},
                           .radius = theme.controlRadius,
-                          .child = Placed{.child = mark}};
+                          .child = Aligned{.child = mark}};
     return Layers{{isNext ? focusHalo(line, theme.controlRadius) : View{}, cell}};
 }
 
@@ -104,7 +104,7 @@ View CodeBoxes::build(Context& context) const {
                 .fill = theme.muted,
                 .border = {theme.border},
                 .radius = theme.controlRadius,
-                .child = Placed{.child = Text{letter, {.size = theme.text.huge, .weight = 700, .lineHeight = 1}}}});
+                .child = Aligned{.child = Text{letter, {.size = theme.text.huge, .weight = 700, .lineHeight = 1}}}});
     }
     return Spoken{.label = "Code " + letters.join(' '), .hidesChildText = true, .child = boxes};
 }

@@ -30,11 +30,11 @@ class CodeScanDialog::State : public ViewState<CodeScanDialog> {
                                          : "Ce numéro ne passe pas le contrôle IMEI. Scannez à nouveau.";
     }
 
-    void take(const QString& number) {
+    void checkNumber(const QString& number) {
         field_.setText(number);
-        check();
+        checkCode();
     }
-    void check() {
+    void checkCode() {
         if (const auto valid = code()) return closeOverlay(context(), *valid);
         error_ = refusal();
         field_.setText({});  // the next scan starts clean
@@ -49,7 +49,7 @@ class CodeScanDialog::State : public ViewState<CodeScanDialog> {
                                                .hint = isImei() ? "15 chiffres" : "N° de série",
                                                .spokenLabel = title,
                                                .formatters = {azertyDigitFormatter, keepOnly(isCodeLetter), atMost(21)},
-                                               .onSubmitted = [this] { check(); },
+                                               .onSubmitted = [this] { checkCode(); },
                                                .takesFocus = true},
                                      .leading = Icon{"scan-barcode", 18, themeOf(context).mutedText},
                                      .hasFailed = !error_.isEmpty()};
@@ -59,8 +59,8 @@ class CodeScanDialog::State : public ViewState<CodeScanDialog> {
             .fields = {FieldWithError{.field = input, .error = error_}},
             .actions = {
                 {.label = "Annuler", .look = ButtonLook::Outline, .onTap = [context] { closeOverlay(context); }},
-                {.label = "Valider", .onTap = [this] { check(); }}}};
-        return ScanListener{[this](const QString& number) { take(number); }, sheet};
+                {.label = "Valider", .onTap = [this] { checkCode(); }}}};
+        return ScanListener{[this](const QString& number) { checkNumber(number); }, sheet};
     }
 
     TextControl field_;
@@ -95,7 +95,7 @@ void TypingMeanwhile::begin() { before_ = entriesByHand; }
 
 bool TypingMeanwhile::isElsewhereThan(const TextControl& field) const {
     const bool hasGoneOn = entriesByHand > before_ + 1;  // one may be the first letter of the next scan
-    return hasGoneOn && takesText(QApplication::focusWidget()) && !field.hasKeyboard();
+    return hasGoneOn && takesText(QApplication::focusWidget()) && !field.hasFocus();
 }
 
 class ScanListenerPart final : public WrappingPart<ScanListener> {
@@ -105,7 +105,7 @@ public:
         if (view().isWaiting) attempt([&] { isWaiting = view().isWaiting(); });
         return isWaiting;
     }
-    void give(const QString& number) const { callSafely(view().onScan, number); }
+    void deliver(const QString& number) const { callSafely(view().onScan, number); }
 };
 OpenedPart ScanListener::open() { return std::make_unique<ScanListenerPart>(); }
 
@@ -183,23 +183,23 @@ class ScanGun::State final : public ViewState<ScanGun> {
         const bool isOther = isScan && number.isEmpty() && key.key() != Qt::Key_Tab && isOtherBarcode(typed_);
         const bool isTaken = isOther || !number.isEmpty();
         if (isTaken) takeBack(), takenAt_ = timeOf(key);
-        forget();
+        reset();
         if (isOther) refuse();
-        if (!number.isEmpty()) give(number);
+        if (!number.isEmpty()) deliver(number);
         return isTaken;
     }
 
     void typed(const QKeyEvent& key) {
         const qint64 now = timeOf(key), pause = now - std::exchange(lastAt_, now);
         if (pause > pace) ++entriesByHand;
-        if (pause > rest) forget();
+        if (pause > rest) reset();
         if (typed_.isEmpty()) begunAt_ = now;
         typed_ += key.text();
         QWidget* const field = QApplication::focusWidget();
         if (touched_.empty() || touched_.back().field != field) touched_.push_back({field, wayBackOfTyping(context())});
     }
 
-    void forget() {
+    void reset() {
         typed_.clear();
         touched_.clear();
     }
@@ -210,7 +210,7 @@ class ScanGun::State final : public ViewState<ScanGun> {
         // A code of four digits, say, was full and led on to the next field.
         QWidget* const first = touched_.front().field;
         if (first && first->isVisible() && first != QApplication::focusWidget())
-            context().part()->stage().giveKeyboard(*first);
+            context().part()->stage().giveFocus(*first);
     }
 
     Part* taker() {
@@ -218,16 +218,16 @@ class ScanGun::State final : public ViewState<ScanGun> {
             const auto* listener = dynamic_cast<ScanListenerPart*>(&part);
             return listener && listener->isWaiting();
         };
-        const auto hasKeyboard = [focused = QApplication::focusWidget()](Part& part) {
+        const auto hasFocus = [focused = QApplication::focusWidget()](Part& part) {
             return focused && dynamic_cast<ScanListenerPart*>(&part) && part.holds(*focused);
         };
         const Stage& stage = context().part()->stage();
         Part* waiting = stage.findInFront(isWaiting);
-        return waiting ? waiting : stage.findInFront(hasKeyboard);
+        return waiting ? waiting : stage.findInFront(hasFocus);
     }
 
-    void give(const QString& number) {
-        if (Part* taker = this->taker()) return static_cast<ScanListenerPart*>(taker)->give(number);
+    void deliver(const QString& number) {
+        if (Part* taker = this->taker()) return static_cast<ScanListenerPart*>(taker)->deliver(number);
         showToast(context(), {.title = "Aucun numéro n’est attendu ici.", .description = number, .isFailure = true});
     }
 
@@ -247,8 +247,8 @@ class ScanGun::State final : public ViewState<ScanGun> {
     qint64 begunAt_ = 0, lastAt_ = 0, takenAt_ = -rest;
     const InputWatch clicks_{[](const QEvent& input) {
         if (input.type() != QEvent::MouseButtonPress) return;
-        const QPoint place = static_cast<const QMouseEvent&>(input).globalPosition().toPoint();
-        if (takesText(QApplication::widgetAt(place))) entriesByHand += 2;
+        const QPoint point = static_cast<const QMouseEvent&>(input).globalPosition().toPoint();
+        if (takesText(QApplication::widgetAt(point))) entriesByHand += 2;
     }};
 };
 OpenedPart ScanGun::open() { return openState<ScanGun>(); }

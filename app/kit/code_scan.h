@@ -24,7 +24,7 @@ struct ScanGun {
 };
 
 // Such a place. Of several within one another the outermost gets the number: a form knows better than its fields. Where
-// nobody waits, whoever has the keyboard gets it.
+// nobody waits, whoever has the focus gets it.
 struct ScanListener {
     std::function<void(const QString& number)> onScan;  // a valid one
     View child;
@@ -32,7 +32,7 @@ struct ScanListener {
     static OpenedPart open();
 };
 
-// What a scan brings may come late, on a slow line. A user who types elsewhere by then keeps the keyboard.
+// The result of a scan may come late, on a slow line. A user who types elsewhere by then keeps the focus.
 class TypingMeanwhile {
 public:
     void begin();  // the user waits

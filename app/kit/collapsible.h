@@ -2,7 +2,7 @@
 
 #include "engine/views/view.h"
 
-// What can be folded away.
+// Parts that can be folded away.
 
 // Two lines of a long text, and "Voir plus" when there is more.
 struct ExpandableText {

@@ -32,7 +32,7 @@ View ConfirmAlert::build(Context& context) const {
     const auto action = [](const QString& label, const TextStyle& style, std::function<void()> onTap) -> View {
         return Expanded{
             Tap{.onTap = std::move(onTap),
-                .child = Box{.height = 44, .padding = {gap8, 0}, .child = Placed{.child = Text{label, style}}}}};
+                .child = Box{.height = 44, .padding = {gap8, 0}, .child = Aligned{.child = Text{label, style}}}}};
     };
     const TextStyle plain{.size = 16, .color = theme.accent, .shrinks = true};
     TextStyle strong = plain;

@@ -20,7 +20,7 @@ struct DateBox {
     View build(Context& context) const;
 };
 
-Task<void> change(Context from, DateQuestion question, FormChoice<QDate> date) {
+Task<void> pickInto(Context from, DateQuestion question, FormChoice<QDate> date) {
     const std::optional<QDate> chosen = co_await pickDate(from, std::move(question));
     if (!chosen || !from.isShown()) co_return;
     noteEntry(from);
@@ -34,7 +34,7 @@ View DateBox::build(Context& context) const {
         .height = theme.controlHeight,
         .padding = {gap12, 0},
         .child = Row{.gap = gap8, .children = {Expanded{Text{text, style}}, Icon{"calendar", 16, theme.mutedText}}}};
-    const auto open = [context, question = question, date = date] { start(change(context, question, date)); };
+    const auto open = [context, question = question, date = date] { start(pickInto(context, question, date)); };
     const Tap button{.onTap = open,
                      .spokenLabel = spokenLabel,
                      .role = Role::Choice,
@@ -63,7 +63,7 @@ View MonthGrid::build(Context& context) const {
     for (const char* name : {"L", "M", "M", "J", "V", "S", "D"})
         names.children.push_back(Expanded{
             Box{.height = 24,
-                .child = Placed{.child = Text{name, {.size = theme.text.extraSmall, .color = theme.mutedText}}}}});
+                .child = Aligned{.child = Text{name, {.size = theme.text.extraSmall, .color = theme.mutedText}}}}});
     weeks.children.push_back(Spoken{.hidesChildText = true, .child = names});
 
     const QDate monthStart{month.year(), month.month(), 1};
@@ -94,8 +94,8 @@ View MonthGrid::day(const QDate& date, const Theme& theme) const {
         .child = Box{.fill = isSelected ? QBrush{theme.accent} : QBrush{},
                      .border = {isToday && !isSelected ? faded(theme.accent, 0.4) : QColor{}},
                      .radius = theme.controlRadius,
-                     .child = Placed{.child = Text{QString::number(date.day()),
-                                                   {.weight = isToday || isSelected ? 600 : 400, .color = ink}}}}};
+                     .child = Aligned{.child = Text{QString::number(date.day()),
+                                                    {.weight = isToday || isSelected ? 600 : 400, .color = ink}}}}};
 }
 
 struct DateSheet {
@@ -264,7 +264,7 @@ QDate parseTypedDate(const QString& text, const DateQuestion& within) {
     const int day = found.captured(1).toInt(), month = found.captured(2).toInt(), year = found.captured(3).toInt();
     if (year) return {year < 100 ? 2000 + year : year, month, day};
 
-    // What is left out is the nearest that is offered.
+    // Parts of the date that are left out are those of the nearest day on offer.
     const QDate now = today();
     QDate nearest;
     for (const int step : {0, -1, 1}) {

@@ -3,7 +3,7 @@
 #include "app/kit/device_condition.h"
 #include "app/kit/form.h"
 
-// What is wrong with a device, in stock as on offer: a line for each.
+// The defects of a device, in stock as on offer: a line for each.
 class TypedDefects {
 public:
     static constexpr size_t most = 10;

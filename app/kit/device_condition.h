@@ -3,7 +3,7 @@
 #include <optional>
 #include <QStringList>
 
-// What is said of a device, in stock as on offer.
+// The condition of a device, in stock as on offer.
 
 struct ConditionChoice {
     QString code, label;

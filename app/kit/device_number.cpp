@@ -17,8 +17,8 @@ bool isMistypedImei(const QString& number) {
     return number.size() == imeiLength && std::ranges::count_if(number, isCapital) <= 2;
 }
 
-// What a gun types for the digits 0 to 9, and for an M, when it takes the computer's keyboard for another country's:
-// first a gun for the United States on a French keyboard, then the other way round.
+// The letters that a gun types for the digits 0 to 9, and for an M, when it takes the computer's keyboard for another
+// country's: first a gun for the United States on a French keyboard, then the other way round.
 struct Mistaken {
     QString digits, m;
     auto count(const QString& typed) const {

@@ -10,8 +10,8 @@
 
 enum class DeviceCode { Imei, SerialNumber };
 
-// What a device of the model is told by: a phone by its IMEI, any other by either, until the user has chosen the serial
-// number.
+// The number that identifies a device of the model: a phone's IMEI, any other by either, until the user has chosen the
+// serial number.
 std::optional<DeviceCode> codeAskedOf(const ProduitModel& model, DeviceCode chosen = DeviceCode::Imei);
 
 QString normalizeDeviceIdentifier(const QString& typed);  // digits alone, or with capital letters
@@ -20,7 +20,7 @@ QString scannedDeviceNumber(const QString& scanned);      // the same, without w
 // The device's number in what a scan gun typed, as it is kept. A box has several barcodes: there is none in the others.
 QString readBarcode(const QString& typed);
 
-// What is wrong with a normalised number; empty for a good one. Where neither is asked for, either will do.
+// Why a normalised number is refused; empty for a good one. Where neither is asked for, either will do.
 QString validateImeiOrSerial(const QString& number, std::optional<DeviceCode> asked = {});
 
 bool isCodeLetter(QChar letter);  // one that such numbers are made of, also in lower case

@@ -38,7 +38,7 @@ View filledByScan(const Context& context, const auto& field, View shown) {
     return ScanListener{take, std::move(shown), isWaiting};
 }
 
-// What both have in common; `scanLabel` is what their button says.
+// The common part of both fields; `scanLabel` names their button.
 TextInput numberInput(const Context& context, const auto& field, const QString& scanLabel) {
     const auto scan = [=] {
         const auto tell = [onScanned = field.onScanned](const QString& code) {

@@ -17,7 +17,7 @@ QColor toneColor(FigureTone tone, const Theme& theme) {
     return theme.foreground;
 }
 
-// What isn't known yet is neither good nor bad.
+// A figure that isn't known yet is neither good nor bad.
 QColor inkOf(const QString& value, FigureTone tone, const Theme& theme) {
     return toneColor(value == "—" ? FigureTone::Neutre : tone, theme);
 }
@@ -27,7 +27,7 @@ View noteView(const QString& text, double size, const Theme& theme) {
     return Text{text, {.size = size, .color = theme.mutedText}};
 }
 
-// What a note says of the figures holds once there are some; its place is kept.
+// The note appears with the figures; its room is kept.
 template <class Figure>
 View noteBelow(const std::vector<Figure>& figures, const QString& note, const Theme& theme) {
     const bool isKnown = std::ranges::any_of(figures, [](const Figure& each) { return each.value != u"—"; });
@@ -107,7 +107,7 @@ View FigureStrip::build(Context& context) const {
 
 View RecordFigures::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    if (!theme.isTouch && !context.find<FigurePlace>().isColumn) return FigureStrip{figures, note};
+    if (!theme.isTouch && !context.find<FigureLayout>().isColumn) return FigureStrip{figures, note};
     const TextStyle quiet{.size = theme.text.small, .color = theme.mutedText};
     Column lines{.gap = gap8};
     for (const StripFigure& figure : figures) {

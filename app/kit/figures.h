@@ -41,9 +41,9 @@ struct RecordFigures {
     bool operator==(const RecordFigures&) const = default;
     View build(Context& context) const;
 };
-struct FigurePlace {
+struct FigureLayout {
     bool isColumn = false;  // told by the page
-    bool operator==(const FigurePlace&) const = default;
+    bool operator==(const FigureLayout&) const = default;
 };
 
 struct FigureStrip {

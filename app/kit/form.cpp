@@ -11,7 +11,7 @@ struct FormField::Shared {
     QString name, error;
     std::weak_ptr<FormState*> form;
     std::function<bool()> isReadable = {};
-    Context place;  // where it is shown
+    Context part;  // where it is shown
     QString label;
     Subscription typing;
 
@@ -39,8 +39,8 @@ void FormField::refuse(const QString& why) const {
 
 void FormField::rename(const QString& name) const { field_->name = name; }
 
-void FormField::isShownIn(const Context& place, const QString& label) const {
-    if (field_) field_->place = place, field_->label = label;
+void FormField::isShownIn(const Context& part, const QString& label) const {
+    if (field_) field_->part = part, field_->label = label;
 }
 
 LookUp FormField::lookUp() const {
@@ -176,7 +176,7 @@ void FormState::refuse(const std::exception_ptr& failure) {
     try {
         std::rethrow_exception(failure);
     } catch (const ApiException& refusal) {
-        tell(refusal);
+        setErrors(refusal);
     } catch (const JsonFailure& failure) {
         error_ = "La réponse du serveur est illisible : vérifiez si c’est enregistré avant de recommencer.";
         qWarning().noquote() << "Réponse illisible :" << failure.what();
@@ -187,7 +187,7 @@ void FormState::refuse(const std::exception_ptr& failure) {
     showRefusals();
 }
 
-void FormState::tell(const ApiException& refusal) {
+void FormState::setErrors(const ApiException& refusal) {
     QStringList others;
     for (const auto& [name, messages] : refusal.errors) {
         const auto all = fields();
@@ -207,9 +207,9 @@ void FormState::showRefusals() {
     onChange_();
     focusRefused();
     const auto all = fields();
-    const auto shown = std::ranges::find_if(all, [](const auto& field) { return field->place.isShown(); });
+    const auto shown = std::ranges::find_if(all, [](const auto& field) { return field->part.isShown(); });
     if (shown == all.end()) return tellHidden();
-    (*shown)->place.part()->stage().afterFrame([form = std::weak_ptr{self_}] {
+    (*shown)->part.part()->stage().afterFrame([form = std::weak_ptr{self_}] {
         const auto self = form.lock();
         if (!self) return;
         (*self)->tellHidden();
@@ -219,19 +219,19 @@ void FormState::showRefusals() {
 
 // The one that stands first, whatever the order in which they were bound.
 void FormState::focusRefused() const {
-    const auto placeOf = [](const auto& field) {
-        const QPointF corner = field->place.bounds().topLeft();
+    const auto cornerOf = [](const auto& field) {
+        const QPointF corner = field->part.bounds().topLeft();
         return std::pair{corner.y(), corner.x()};
     };
     auto refused = fields();
-    std::erase_if(refused, [](const auto& field) { return field->error.isEmpty() || !field->place.isShown(); });
-    if (!refused.empty()) giveKeyboard((*std::ranges::min_element(refused, {}, placeOf))->place);
+    std::erase_if(refused, [](const auto& field) { return field->error.isEmpty() || !field->part.isShown(); });
+    if (!refused.empty()) giveFocus((*std::ranges::min_element(refused, {}, cornerOf))->part);
 }
 
 void FormState::tellHidden() {
     QStringList hidden{error_};
     for (const auto& field : fields())
-        if (!field->error.isEmpty() && !field->place.isShown())
+        if (!field->error.isEmpty() && !field->part.isShown())
             hidden += (field->label.isEmpty() ? "" : field->label + " : ") + std::exchange(field->error, {});
     if (hidden.size() == 1) return;
     error_ = joinKnown(hidden, "\n");

@@ -16,7 +16,7 @@ class FormState;
 // Kept by whoever is finding out something that belongs into a form: see FormState::postpones.
 using LookUp = std::shared_ptr<const void>;
 
-// What all fields have in common. A copy is the same field; one that belongs to no form is refused by nobody.
+// The common part of all fields. A copy is the same field; one that belongs to no form is refused by nobody.
 class FormField {
 public:
     FormField() = default;
@@ -26,7 +26,7 @@ public:
     void refuse(const QString& why) const;  // until it holds something else
     void forgetError() const { refuse({}); }
     void rename(const QString& name) const;  // for lists, whose entries are named by their place: "defauts.2"
-    void isShownIn(const Context& place, const QString& label) const;
+    void isShownIn(const Context& part, const QString& label) const;
     [[nodiscard]] LookUp lookUp() const;  // for its form
 
 protected:
@@ -104,7 +104,7 @@ public:
     void onEntry(std::function<void()> call) { onEntry_ = std::move(call); }
 
     // The program's own checks; empty messages are no refusals. True when nothing is refused, else the first field that
-    // is takes the keyboard.
+    // is takes the focus.
     bool accepts(const std::vector<std::pair<FormField, QString>>& refusals = {});
     void refuse(const std::exception_ptr& failure);
     void forgetErrors();
@@ -143,7 +143,7 @@ private:
     struct OnItsWay;
     void found();
     std::vector<std::shared_ptr<FormField::Shared>> fields() const;
-    void tell(const ApiException& refusal);
+    void setErrors(const ApiException& refusal);
     void showRefusals();
     void focusRefused() const;
     void tellHidden();

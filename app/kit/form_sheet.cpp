@@ -14,7 +14,7 @@ constexpr double sheetMargin = 20;
 
 // The buttons are as wide as their labels. In a narrow page they fill the row, and the main one takes most of it.
 static View footRow(const Context& context, std::vector<AppButton> buttons) {
-    if (isWideLayout(context)) return Row{.gap = gap8, .children = keepingKeyboard(buttons)};
+    if (isWideLayout(context)) return Row{.gap = gap8, .children = keepingFocus(buttons)};
     Row row{.gap = gap8};
     for (AppButton& button : buttons) {
         button.isWide = true;
@@ -24,7 +24,7 @@ static View footRow(const Context& context, std::vector<AppButton> buttons) {
 }
 
 class FormSheet::State : public ViewState<FormSheet> {
-    // Where no field takes the keyboard, the first Tab leads to what is asked instead of the cross above it.
+    // Where no field takes the focus, the first Tab leads to what is asked instead of the cross above it.
     void opened() override {
         afterFrame([this] {
             Stage& stage = context().part()->stage();
@@ -46,10 +46,10 @@ class FormSheet::State : public ViewState<FormSheet> {
         const std::vector<AppButton> buttons = buttonsOf(context, sheet, save);
         const bool isLine = isWideLayout(context) || buttons.empty();
         return DoneByEnter{
-            save, Column{.children = {
-                             SheetHeader{sheet.title, sheet.subtitle, sheet.leading},
-                             sheet.fields.empty() ? View{} : Shrinking{body},
-                             SheetFoot{isLine ? keepingKeyboard(buttons) : std::vector{buttonRow(buttons)}, alert}}}};
+            save,
+            Column{.children = {SheetHeader{sheet.title, sheet.subtitle, sheet.leading},
+                                sheet.fields.empty() ? View{} : Shrinking{body},
+                                SheetFoot{isLine ? keepingFocus(buttons) : std::vector{buttonRow(buttons)}, alert}}}};
     }
 
     std::vector<AppButton> buttonsOf(const Context& context, const FormSheet& sheet,

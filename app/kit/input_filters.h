@@ -4,7 +4,7 @@
 
 #include "engine/views/text_formatters.h"
 
-// What fields make of a text while it is typed, pasted or scanned.
+// Filters for the text of fields, while it is typed, pasted or scanned.
 
 // --- for Field::formatters
 TextValue upperCaseFormatter(const TextValue& before, TextValue now);
@@ -15,7 +15,7 @@ TextValue groupedDigitsFormatter(const TextValue& before, TextValue now);
 // 12,5: a dot is a comma, too.
 TextValue percentFormatter(const TextValue& before, TextValue now);
 
-// What a French keyboard gives for the digits 0 to 9 when Shift isn't held: scan guns type on it blindly.
+// The letters that a French keyboard gives for the digits 0 to 9 when Shift isn't held: scan guns type on it blindly.
 inline const QString azertyDigitKeys = "à&é\"'(-è_ç";
 
 // For fields that guns may type into. A hyphen stays one where the digits beside it came as digits.

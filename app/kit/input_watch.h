@@ -23,8 +23,8 @@ private:
     // Qt tells of the pointer again when what lies below it has changed.
     bool isAtRest(const QEvent& event) {
         if (event.type() != QEvent::MouseMove) return false;
-        const QPointF place = static_cast<const QMouseEvent&>(event).globalPosition();
-        return std::exchange(pointer_, place).value_or(place) == place;
+        const QPointF point = static_cast<const QMouseEvent&>(event).globalPosition();
+        return std::exchange(pointer_, point).value_or(point) == point;
     }
 
     std::function<void(const QEvent&)> onInput_;

@@ -1,6 +1,6 @@
 #include "app/kit/landmark.h"
 
 View Landmark::build(Context& context) const {
-    if (place) *place = context;
+    if (target) *target = context;
     return child;
 }

@@ -4,7 +4,7 @@
 
 // Remembers where a part stands, so that it can be brought into sight later.
 struct Landmark {
-    std::shared_ptr<Context> place;  // empty when nobody looks for the part any more
+    std::shared_ptr<Context> target;  // empty when nobody looks for the part any more
     View child;
     View build(Context& context) const;
 };

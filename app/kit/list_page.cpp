@@ -237,10 +237,10 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
 }  // namespace
 
 class ListPage::State : public ViewState<ListPage> {
-    void opened() override { follow(); }
-    void updated(const ListPage&) override { follow(); }
+    void opened() override { followPaging(); }
+    void updated(const ListPage&) override { followPaging(); }
 
-    void follow() {
+    void followPaging() {
         const ListPaging& paging = view().rows.source.paging;
         isComingBack_ = isComingBack();
         if ((isSearchingFurther() || isComingBack_) && !paging.isLoading && paging.error.isEmpty())

@@ -82,7 +82,7 @@ struct Listed {
     Listed matching(const QString& search, const Texts& textsOf) const;
     Listed narrowedTo(SharedRecords<Record> found) const;
 
-    // What `totalsOf` makes of them, once they are known. While a search has found nothing yet, it has no sum either.
+    // The result of `totalsOf`, once the records are known. While a search has found nothing yet, it has no sum either.
     template <class Totals>
     std::optional<Totals> summed(Totals (*totalsOf)(const std::vector<Record>&)) const {
         const bool isKnown = records && (!records->empty() || source.paging.unsearched == 0);

@@ -20,9 +20,9 @@ class PulsingPlaceholderPart final : public PartOf<PulsingPlaceholder> {
         lookChanged();
     }
 
-    QSizeF arrange(const Room& room) override {
+    QSizeF arrange(const Constraints& constraints) override {
         const auto length = [](double own, double most) { return own > 0 ? own : most == unbounded ? 0 : most; };
-        return {length(view().width, room.maxWidth), length(view().height, room.maxHeight)};
+        return {length(view().width, constraints.maxWidth), length(view().height, constraints.maxHeight)};
     }
 
     bool paintsItself() const override { return true; }
@@ -95,7 +95,7 @@ View CardSkeleton::build(Context& context) const {
                                .fill = theme.card,
                                .border = {theme.hairline},
                                .radius = theme.cardRadius,
-                               .child = Placed{.x = 0, .y = 0, .child = bars}}};
+                               .child = Aligned{.x = 0, .y = 0, .child = bars}}};
 }
 
 View ListingCardSkeleton::build(Context& context) const {

@@ -2,7 +2,7 @@
 
 #include "engine/views/box.h"
 
-// What is shown while content is on its way, in the shape of that content.
+// Placeholders for content that is on its way, in the shape of that content.
 
 // One of several parts that come one after the other.
 struct StaggeredEntrance {

@@ -31,7 +31,7 @@ View tintedNote(const QString& icon, const QColor& color, std::vector<View> text
 
 struct WayBack {
     View build(Context& context) const {
-        const bool isInDialog = context.find<PagePlace>().isInDialog;
+        const bool isInDialog = context.find<PageFrame>().isInDialog;
         return outlineButton(
             "Revenir",
             [context, isInDialog] {
@@ -53,7 +53,7 @@ View MessageState::build(Context& context) const {
                            .height = 32,
                            .fill = faded(theme.foreground, 0.06),
                            .radius = theme.controlRadius,
-                           .child = Placed{.child = Icon{icon}}};
+                           .child = Aligned{.child = Icon{icon}}};
     const View mark = icon.isEmpty() ? View{} : isFramed ? plate : Icon{icon, 44, theme.mutedText};
     const TextStyle titleStyle{.size = isFramed ? theme.text.base : theme.text.large,
                                .weight = isFramed ? 500 : 600,

@@ -2,7 +2,7 @@
 
 #include "app/kit/screen_state.h"
 
-// What stands where there is nothing to show: nothing yet, nothing found, or a failure and the way out of it.
+// A message in place of content: nothing yet, nothing found, or a failure and the way out of it.
 struct MessageState {
     QString icon = {};
     QString title = {};
@@ -39,7 +39,7 @@ View recordWhileLoading(const Context& context, const QString& title, const QStr
                               loadingAgain(context, source, key...));
 }
 
-// What went wrong with what was typed or asked for. It comes into sight when it appears.
+// A failure of what was typed or asked for. It comes into sight when it appears.
 struct DestructiveAlert {
     QString text, title = {};
     bool operator==(const DestructiveAlert&) const = default;

@@ -31,7 +31,7 @@ class OptionRow::State : public ViewState<OptionRow> {
         if (!view().isReached || previous.isReached) return;
         afterFrame([this] {
             reveal(*context().part());
-            sayNow(context(), spokenName(*context().part()));  // the keyboard stays in the search
+            sayNow(context(), spokenName(*context().part()));  // the focus stays in the search
         });
     }
     View build(Context& context) override {
@@ -155,11 +155,11 @@ class PickerSheet::State : public ViewState<PickerSheet> {
         return addBy(view().picker->addAsTyped ? view().picker->addAsTyped : view().picker->add);
     }
     Task<void> addBy(std::function<Task<std::optional<AnyOption>>(QString)> way) {
-        return take([way, text = query_.trimmed()] { return way(text); }, view().picker->addFailure);
+        return addFrom([way, text = query_.trimmed()] { return way(text); }, view().picker->addFailure);
     }
-    Task<void> takeContact() { return take(view().picker->contacts, "Les contacts n’ont pas pu être lus."); }
+    Task<void> takeContact() { return addFrom(view().picker->contacts, "Les contacts n’ont pas pu être lus."); }
 
-    Task<void> take(std::function<Task<std::optional<AnyOption>>()> source, QString failureText) {
+    Task<void> addFrom(std::function<Task<std::optional<AnyOption>>()> source, QString failureText) {
         if (isBusy_) co_return;
         error_.clear();
         const auto busy = markMeanwhile(isBusy_);
@@ -217,13 +217,13 @@ class PickerSheet::State : public ViewState<PickerSheet> {
         const Theme& theme = themeOf(context);
         const auto note = [&](const QString& text, const QColor& color) -> View {
             const View words = Text{text, {.color = color, .align = TextAlign::Center}};
-            return Placed{.child = Box{.padding = gap24, .child = News{words}}};
+            return Aligned{.child = Box{.padding = gap24, .child = News{words}}};
         };
-        if (isSearching_) return Placed{.child = Spinner{24, theme.mutedText}};
-        if (hasSearchFailed_) return Placed{.child = loadFailure(error_, [this] { start(search()); })};
+        if (isSearching_) return Aligned{.child = Spinner{24, theme.mutedText}};
+        if (hasSearchFailed_) return Aligned{.child = loadFailure(error_, [this] { start(search()); })};
         if (!error_.isEmpty()) return note(error_, theme.destructive);
         if (shown_.empty() && view().picker->whenEmpty)
-            return Placed{.child = view().picker->whenEmpty(query_.trimmed())};
+            return Aligned{.child = view().picker->whenEmpty(query_.trimmed())};
         if (shown_.empty()) return note(emptyText(), theme.mutedText);
         return Scroll{
             .child = Box{

@@ -79,6 +79,6 @@ View OptionSelectField<T>::build(Context& context) const {
         if (picker.title.isEmpty()) picker.title = shown->label;
         start(option_picker::choose(context, std::move(picker), shown->onChanged));
     };
-    if (isLoading && !picker.search) field.onOpen = [] {};  // the keyboard may already come here
+    if (isLoading && !picker.search) field.onOpen = [] {};  // the focus may already come here
     return field;
 }

@@ -15,17 +15,17 @@ View backButton(const std::function<void()>& onBack) {
 }
 
 // Where the frame of a page has its content.
-struct ContentPlace {
+struct ContentLayout {
     double margin = gap16, maxWidth = 0;
     double below = gap24;
     Qt::Edges cuts = Qt::TopEdge;  // where a line tells that the content goes on
-    bool operator==(const ContentPlace&) const = default;
+    bool operator==(const ContentLayout&) const = default;
 };
 constexpr double aboveContent = gap4;  // the halo of a first field isn't cut
 
-View capped(const View& content, const ContentPlace& place) {
+View capped(const View& content, const ContentLayout& layout) {
     return Row{.along = Along::Center,
-               .children = {Box{.width = place.maxWidth > 0 ? place.maxWidth : 1e9, .child = content}}};
+               .children = {Box{.width = layout.maxWidth > 0 ? layout.maxWidth : 1e9, .child = content}}};
 }
 
 View secondary(const QString& text, const Theme& theme) {
@@ -44,7 +44,7 @@ View besideSummary(const RecordPage& page) {
         [summary = stacked(page.summary), sections = stacked(page.sections)](Context&, QSizeF room) -> View {
             constexpr double enoughForTwo = 780, summaryWidth = 320;
             if (room.width() < enoughForTwo) return stacked({summary, sections});
-            const View column = Provide<FigurePlace>{{.isColumn = true}, summary};
+            const View column = Provide<FigureLayout>{{.isColumn = true}, summary};
             return Row{.gap = gap24,
                        .across = Across::Start,
                        .children = {Expanded{sections}, Box{.width = summaryWidth, .child = column}}};
@@ -90,15 +90,15 @@ View ScrollPage::build(Context& context) const {
 
 View HeaderPage::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    const ContentPlace place{pageMargin, maxWidth, pageMargin};
+    const ContentLayout layout{pageMargin, maxWidth, pageMargin};
     const View foot = !footer ? View{}
                               : Box{.padding = {pageMargin, gap12},
                                     .border = {theme.hairline, 1, Qt::TopEdge},
-                                    .child = capped(footer, place)};
+                                    .child = capped(footer, layout)};
     return Box{.fill = theme.background,
                .child = Column{.children = {Box{.padding = {pageMargin, gap16, pageMargin, gap16 - aboveContent},
-                                                .child = capped(header, place)},
-                                            Expanded{Provide<ContentPlace>{place, body}}, foot}}};
+                                                .child = capped(header, layout)},
+                                            Expanded{Provide<ContentLayout>{layout, body}}, foot}}};
 }
 
 View FootedPage::build(Context& context) const {
@@ -111,19 +111,19 @@ View FootedPage::build(Context& context) const {
 }
 
 View PageBody::build(Context& context) const {
-    ContentPlace place = context.find<ContentPlace>();
-    if (!isWideLayout(context)) place.below += context.find<CoveredBelow>().height;
+    ContentLayout layout = context.find<ContentLayout>();
+    if (!isWideLayout(context)) layout.below += context.find<CoveredBelow>().height;
     const Scroll body{.onNearEnd = onNearEnd,
-                      .cut = {themeOf(context).hairline, 1, place.cuts},
-                      .child = Box{.padding = {place.margin, aboveContent, place.margin, place.below},
-                                   .child = capped(child, place)}};
+                      .cut = {themeOf(context).hairline, 1, layout.cuts},
+                      .child = Box{.padding = {layout.margin, aboveContent, layout.margin, layout.below},
+                                   .child = capped(child, layout)}};
     return lasting("contenu", body);
 }
 
 View TitledSection::build(Context& context) const {
-    if (context.find<PagePlace>().isInDialog) {
-        const ContentPlace place{.margin = 20, .cuts = Qt::TopEdge | Qt::BottomEdge};
-        return Column{.children = {SheetHeader{title, subtitle}, Shrinking{Provide<ContentPlace>{place, body}},
+    if (context.find<PageFrame>().isInDialog) {
+        const ContentLayout layout{.margin = 20, .cuts = Qt::TopEdge | Qt::BottomEdge};
+        return Column{.children = {SheetHeader{title, subtitle}, Shrinking{Provide<ContentLayout>{layout, body}},
                                    SheetFoot{actions}}};
     }
     const std::function<void()> leave = [context] { popOrGoDashboard(context); };
@@ -141,8 +141,8 @@ View RecordPage::build(Context& context) const {
             .header =
                 PageHeader{.title = title, .onBack = [context] { popOrGoDashboard(context); }, .actions = actions},
             .body = PageBody{besideSummary(*this)},
-            .footer = ways.empty() ? View{}
-                                   : Wrap{.gap = gap8, .rowGap = gap8, .children = keepingKeyboard(buttonsFor(ways))},
+            .footer =
+                ways.empty() ? View{} : Wrap{.gap = gap8, .rowGap = gap8, .children = keepingFocus(buttonsFor(ways))},
             .maxWidth = widestPage};
     Column below{.gap = gap8};
     for (AppButton& way : buttonsFor(ways)) {

@@ -38,7 +38,7 @@ struct HeaderPage {
     View build(Context& context) const;
 };
 
-// What stays in sight at the foot of a narrow page.
+// A narrow page with a foot that stays in sight.
 struct FootedPage {
     View body, foot;
     View build(Context& context) const;
@@ -62,9 +62,9 @@ struct TitledSection {
     double maxWidth = widestPage;
     View build(Context& context) const;
 };
-struct PagePlace {
+struct PageFrame {
     bool isInDialog = false;  // told by the dialog
-    bool operator==(const PagePlace&) const = default;
+    bool operator==(const PageFrame&) const = default;
 };
 
 // One record: its facts, and the actions that are possible. In a wide window the actions stay in sight, at the foot.

@@ -8,7 +8,7 @@
 
 struct AccentPalette;
 
-// How money changes hands. Whatever is known of a means stands in one line of the source file.
+// The means of payment. All facts of one stand in one line of the source file.
 QString codeOf(ModePaiement method);   // orange_money, as the service has it
 QString labelOf(ModePaiement method);  // Orange Money
 QString iconOf(ModePaiement method);

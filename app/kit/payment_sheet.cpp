@@ -21,7 +21,7 @@ View keyMark(const Context& context, const QString& key, bool isChosen) {
     if (theme.isTouch) return {};
     const QColor ink = isChosen ? theme.onAccent : theme.mutedText;
     const TextStyle style{.size = 10, .weight = 600, .color = ink, .lineHeight = 1};
-    return Box{.border = {faded(ink, 0.4)}, .radius = 4, .child = Placed{.child = Text{key.toUpper(), style}}};
+    return Box{.border = {faded(ink, 0.4)}, .radius = 4, .child = Aligned{.child = Text{key.toUpper(), style}}};
 }
 
 // Whether the budget has known of this money before. True adds it there, or takes it out for what the shop owes.
@@ -60,7 +60,7 @@ struct PaymentSheet {
 class PaymentSheet::State : public ViewState<PaymentSheet> {
     bool asksBudget() const { return view().asksBudgetOfReceivable.has_value(); }
 
-    // What is owed may change while the form is open.
+    // The amount due may change while the form is open.
     void updated(const PaymentSheet& previous) override {
         if (isAll_ && amount_.number() == previous.due && !isInDoubt_) payAll();
     }

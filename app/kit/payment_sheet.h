@@ -13,7 +13,7 @@ struct DebtSettlementDialog {
     View build(Context& context) const;
 };
 
-// What a client still owes on a sale.
+// For the rest that a client still owes on a sale.
 struct CollectPaymentDialog {
     qint64 due = 0, total = 0;
     std::function<Task<void>(SettlementRequest request)> save;

@@ -91,7 +91,7 @@ Task<std::vector<FormPart>> choosePhotos(Context from, int most, int greatestWid
                            {"several", isSeveral}};
     Json paths = Json::array();
     try {
-        paths = co_await ask(filesChannel, "open", question);
+        paths = co_await askPlatform(filesChannel, "open", question);
     } catch (const ChannelFailure&) {
         showToast(from, {.title = "Les fichiers de cet ordinateur ne peuvent pas être ouverts.", .isFailure = true});
     }
@@ -139,7 +139,7 @@ class ShownPicker::State final : public ViewState<ShownPicker> {
                                                .child = thumbnail(photos(), i)},
                                .label = QString{"Retirer la photo %1"}.arg(i + 1),
                                .onRemove = [this, i] { remove(i); }}));
-        if (photos().count() < most()) tiles.push_back(keyed("ajouter", addTile(theme)));  // which keeps the keyboard
+        if (photos().count() < most()) tiles.push_back(keyed("ajouter", addTile(theme)));  // which keeps the focus
         return Wrap{.gap = gap12, .rowGap = gap12, .children = std::move(tiles)};
     }
 
@@ -153,7 +153,7 @@ class ShownPicker::State final : public ViewState<ShownPicker> {
                                 .height = thumbnailSize,
                                 .border = {theme.border},
                                 .radius = 8,
-                                .child = Placed{.child = mark}}};
+                                .child = Aligned{.child = mark}}};
     }
 
     void remove(int index) {
@@ -162,7 +162,7 @@ class ShownPicker::State final : public ViewState<ShownPicker> {
             left.kept.removeAt(index);
         else
             left.added.erase(left.added.begin() + (index - left.kept.size()));
-        tell(std::move(left));
+        reportChange(std::move(left));
     }
 
     Task<void> pick() {
@@ -172,10 +172,10 @@ class ShownPicker::State final : public ViewState<ShownPicker> {
         if (picked.empty() || !isShown()) co_return;
         PickedPhotos changed = most() == 1 ? PickedPhotos{} : photos();
         changed.added.insert(changed.added.end(), picked.begin(), picked.end());
-        tell(std::move(changed));
+        reportChange(std::move(changed));
     }
 
-    void tell(PickedPhotos changed) {
+    void reportChange(PickedPhotos changed) {
         noteEntry(context());
         view().picker.photos.choose(std::move(changed));
     }

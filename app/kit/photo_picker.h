@@ -43,7 +43,7 @@ struct RemovablePhoto {
 };
 View serviceThumbnail(const QString& path);
 
-// What was picked, before the service has it. It takes all the room there is in a direction given as 0.
+// A picked photo, before the service has it. It takes all the room there is in a direction given as 0.
 struct PickedPhoto {
     QByteArray bytes;
     double width = 0, height = 0;

@@ -24,11 +24,11 @@ class ZoomablePhoto::State final : public ViewState<ZoomablePhoto> {
         const View photo = Picture{.address = view().address,
                                    .fit = Fit::Contain,
                                    .decodeSize = doubleTapScale * std::max(size().width(), size().height()),
-                                   .placeholder = Placed{.child = Spinner{32, Qt::gray}},
-                                   .failure = Placed{.child = Icon{"image-off", 48, Qt::gray}}};
+                                   .placeholder = Aligned{.child = Spinner{32, Qt::gray}},
+                                   .failure = Aligned{.child = Icon{"image-off", 48, Qt::gray}}};
         return Drag{.mayStart = [this](QPointF) { return isZoomed(); },
                     .onStart = [this] { heldAt_ = shift_; },
-                    .onMove = [this](QPointF offset) { show(scale_, heldAt_ + offset); },
+                    .onMove = [this](QPointF offset) { zoomTo(scale_, heldAt_ + offset); },
                     .onDoubleTap = [this](QPointF at) { zoomAround(at, isZoomed() ? 1 : doubleTapScale); },
                     .onZoom = [this](QPointF at, double factor) { zoomAround(at, scale_ * factor); },
                     .child = Layer{.scale = scale_, .origin = {0, 0}, .shift = shift_, .child = photo}};
@@ -37,10 +37,10 @@ class ZoomablePhoto::State final : public ViewState<ZoomablePhoto> {
     // The point of the photo that is under `at` stays there.
     void zoomAround(QPointF at, double scale) {
         const double wanted = std::clamp(scale, 1.0, greatestScale);
-        show(wanted, at - (at - shift_) * (wanted / scale_));
+        zoomTo(wanted, at - (at - shift_) * (wanted / scale_));
     }
 
-    void show(double scale, QPointF shift) {
+    void zoomTo(double scale, QPointF shift) {
         const bool wasZoomed = isZoomed();
         scale_ = scale;
         shift_ = {std::clamp(shift.x(), size().width() * (1 - scale), 0.0),
@@ -90,7 +90,7 @@ class PhotoViewer::State final : public ViewState<PhotoViewer> {
                                .height = 48,
                                .fill = faded(theme.background, 0.14),
                                .radius = 24,
-                               .child = Placed{.child = Icon{"x", 22, theme.background}}};
+                               .child = Aligned{.child = Icon{"x", 22, theme.background}}};
         return Layer{.child = Tap{.onTap = [this] { closeOverlay(context()); },
                                   .spokenLabel = "Fermer la photo",
                                   .tooltip = "Fermer la photo",
@@ -99,10 +99,10 @@ class PhotoViewer::State final : public ViewState<PhotoViewer> {
     }
 
     View counter(const Theme& theme) const {
-        const View place = Text{QString{"%1 / %2"}.arg(index_ + 1).arg(count()),
-                                {.weight = 600, .color = theme.background, .equalFigures = true}};
+        const View position = Text{QString{"%1 / %2"}.arg(index_ + 1).arg(count()),
+                                   {.weight = 600, .color = theme.background, .equalFigures = true}};
         const View pill =
-            Box{.padding = {gap12, 6}, .fill = faded(theme.background, 0.14), .radius = 16, .child = place};
+            Box{.padding = {gap12, 6}, .fill = faded(theme.background, 0.14), .radius = 16, .child = position};
         return Pinned{.left = 0,
                       .right = 0,
                       .bottom = gap16,
@@ -124,7 +124,7 @@ class PhotoViewer::State final : public ViewState<PhotoViewer> {
 Task<void> showGalleryViewer(Context from, QStringList addresses, int first) {
     if (addresses.isEmpty()) co_return;
     co_await showOverlay<Nothing>(from, {.content = PhotoViewer{std::move(addresses), first},
-                                         .place = Stand::Full,
+                                         .position = Stand::Full,
                                          .barrier = Qt::transparent,
                                          .transition = {180ms, 220ms, Transition::fade.look}});
 }

@@ -7,7 +7,7 @@
 View NetworkPhoto::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const View none =
-        Box{.fill = theme.muted, .radius = radius, .child = Placed{.child = Icon{emptyIcon, 34, theme.mutedText}}};
+        Box{.fill = theme.muted, .radius = radius, .child = Aligned{.child = Icon{emptyIcon, 34, theme.mutedText}}};
     return Box{.width = width,
                .height = height,
                .child = Picture{.address = resolveMediaUrl(path).value_or(QString{}),

@@ -23,13 +23,13 @@ struct PopoverPanel {
     }
 };
 
-Task<void> show(Context button, Overlay overlay) { co_await showOverlay<Nothing>(button, std::move(overlay)); }
+Task<void> openPopover(Context button, Overlay overlay) { co_await showOverlay<Nothing>(button, std::move(overlay)); }
 
 }  // namespace
 
 void showAnchoredPopover(const Context& button, const QString& name, View content, QPointF corner, QPointF own) {
     const View panel = Spoken{.label = name, .child = PopoverPanel{std::move(content)}};
-    start(show(button, popover(button, panel, corner, own)));
+    start(openPopover(button, popover(button, panel, corner, own)));
 }
 
 View MenuList::build(Context& context) const {

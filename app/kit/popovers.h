@@ -17,7 +17,7 @@ struct MenuList {
     View build(Context& context) const;
 };
 
-// What else can be done with a record. Without entries it keeps its place.
+// The menu of further actions on a record. Without entries it keeps its room.
 struct ActionsMenuButton {
     std::vector<Action> actions;
     View build(Context& context) const;

@@ -35,7 +35,7 @@ View RoundButton::build(Context& context) const {
                             .tooltip = label,
                             .tints = strongTints(theme.onAccent),
                             .radius = size / 2,
-                            .child = Placed{.child = Icon{icon, 26, theme.onAccent}}}};
+                            .child = Aligned{.child = Icon{icon, 26, theme.onAccent}}}};
 }
 
 View CornerButton::build(Context&) const {

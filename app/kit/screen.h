@@ -11,4 +11,4 @@
 #include "app/kit/tiles.h"
 #include "app/kit/toast.h"
 
-// What nearly every screen is made of, the ways to others, and who is signed in.
+// The headers that nearly every screen needs: the kit, the ways to other screens, and the session.

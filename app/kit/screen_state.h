@@ -2,9 +2,9 @@
 
 #include "app/core/api_client.h"
 
-// What screens would otherwise each keep in their own way while they are shown.
+// Helpers for screens that load something: failures, progress and another attempt.
 
-// What to tell the user of a failure: the service's own words, or else a text of the screen.
+// The text for the user: the service's own words, or else the screen's.
 QString failureMessage(const std::exception_ptr& failure, const QString& otherwise);
 
 bool isMissing(const std::exception_ptr& failure);  // the service knows no such thing
@@ -23,7 +23,7 @@ LoadState loadStateOf(const Loaded<T>& list, const QString& otherwise) {
     return {.error = failureMessage(list.failure, otherwise), .isGone = isMissing(list.failure)};
 }
 
-// What a button does that tries it again.
+// The action of a button that tries it again.
 template <class Source, class... Key>
 std::function<void()> loadingAgain(const Providers& providers, const Source& source, const Key&... key) {
     return [providers, &source, key...] { providers.invalidate(source, key...); };

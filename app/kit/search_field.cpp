@@ -36,11 +36,11 @@ class SearchField::State : public ViewState<SearchField> {
     void typed() {
         rebuild();  // the cross comes and goes
         if (view().delay == 0ms || field_.text().isEmpty())
-            tell();
+            reportText();
         else
-            pause_ = after(view().delay, [this] { tell(); });
+            pause_ = after(view().delay, [this] { reportText(); });
     }
-    void tell() {
+    void reportText() {
         pause_.stop();
         if (std::exchange(told_, field_.text()) != told_) view().onChanged(told_);
     }
@@ -48,16 +48,16 @@ class SearchField::State : public ViewState<SearchField> {
         field_.setText({});
         field_.focus();
         rebuild();
-        tell();
+        reportText();
     }
     void submit() {
-        tell();
+        reportText();
         view().onSubmitted();
     }
 
     // From the words on to what they find, past the buttons and filters between.
     bool goToRows(const QKeyEvent& key) {
-        if (key.key() != Qt::Key_Down || !field_.hasKeyboard()) return false;
+        if (key.key() != Qt::Key_Down || !field_.hasFocus()) return false;
         bool isBelow = false;
         const Part* rows = context().part()->stage().findInFront([&](Part& each) {
             isBelow |= &each == context().part();
@@ -77,7 +77,7 @@ class SearchField::State : public ViewState<SearchField> {
                                                .hint = view().hint,
                                                .formatters = formatters,
                                                .onChanged = [this](const QString&) { typed(); },
-                                               .onSubmitted = [this] { view().onSubmitted ? submit() : tell(); },
+                                               .onSubmitted = [this] { view().onSubmitted ? submit() : reportText(); },
                                                .onFocusChanged = [this](bool hasFocus) { focusChanged(hasFocus); },
                                                .takesFocus = view().takesFocus},
                                      .leading = Icon{"search", 18, themeOf(context).mutedText},

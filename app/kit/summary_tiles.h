@@ -3,7 +3,7 @@
 #include "app/records/statistics.h"
 #include "engine/views/view.h"
 
-// What the shop sold, received, is owed and is worth. Each tile opens the page that tells more.
+// Tiles for what the shop sold, received, is owed and is worth. Each tile opens the page that tells more.
 struct SummaryTiles {
     TableauDeBord figures;
     View build(Context& context) const;

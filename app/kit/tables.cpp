@@ -18,7 +18,7 @@ double gapAfter(const std::vector<TableFrame::Heading>& headings, size_t column)
 View line(const std::vector<TableFrame::Heading>& headings, double height, const std::function<View(int)>& cell) {
     Row row;
     for (int i = 0; i < int(headings.size()); ++i) {
-        const View placed = Placed{.x = headings[i].isAtEnd ? 1.0 : 0.0, .child = cell(i)};
+        const View placed = Aligned{.x = headings[i].isAtEnd ? 1.0 : 0.0, .child = cell(i)};
         row.children.push_back(headings[i].width ? View{Box{.width = headings[i].width, .child = placed}}
                                                  : View{Expanded{placed, headings[i].share}});
         row.children.push_back(Box{.width = gapAfter(headings, i)});

@@ -92,7 +92,7 @@ View AmountInputField::build(Context& context) const {
                              .onSubmitted = onSubmitted};
 }
 
-void giveKeyboard(const Context& within) {
+void giveFocus(const Context& within) {
     QWidget* control = within.isShown() ? firstControl(within) : nullptr;
     if (!control) return;
     control->setFocus(Qt::OtherFocusReason);  // the caret stays where it was

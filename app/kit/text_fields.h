@@ -3,7 +3,7 @@
 #include "app/kit/currency.h"
 #include "app/kit/form.h"
 
-// What forms are filled in with. An error takes the place of the help, or else stands in the gap of 24 to the next
+// Fields for texts and amounts. An error takes the place of the help, or else stands in the gap of 24 to the next
 // field, so that nothing moves when it comes.
 
 struct LabelledTextField {
@@ -43,15 +43,15 @@ struct FieldWithError {
     class State;
     static OpenedPart open();
 };
-void giveKeyboard(const Context& within);  // to the first that can have it
+void giveFocus(const Context& within);  // to the first that can have it
 
 // --- what inputs are made of
 
-// What is typed while a form is saved would be lost, so it takes nothing. Nor is it left then: whether it was saved is
-// told in it.
+// Switches a form off while it is saved, since anything typed then would be lost. Nor is it left then: whether it was
+// saved is told in it.
 View lockedWhile(bool isSaving, View form);
 
-// Around whatever has the keyboard: the lowest of its Layers.
+// Around whatever has the focus: the lowest of its Layers.
 View focusHalo(const QColor& color, double radius);
 
 struct InputFrame {

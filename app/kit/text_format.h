@@ -28,7 +28,7 @@ QString clockSuffix(const std::optional<DateTime>& time);         // " · 09:05"
 int daysFromToday(const DateTime& time);                          // 1 is yesterday
 QString offlineBannerText(const OfflineState& state);             // Hors ligne — données de 09:05
 
-// What is known of something: "Noir · 128 Go". What is absent or empty leaves no gap.
+// Joins the known facts: "Noir · 128 Go". Absent or empty ones leave no gap.
 QString joinKnown(std::initializer_list<std::optional<QString>> texts, const QString& between = " · ");
 QString joinKnown(QStringList texts, const QString& between = " · ");
 

@@ -7,7 +7,7 @@
 
 View ActionTile::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    const RowPlace& place = context.find<RowPlace>();
+    const RowLayout& layout = context.find<RowLayout>();
     const QColor ink = isDestructive ? theme.destructive : theme.foreground;
     const auto secondary = [&theme](const QString& text, int maxLines) -> View {
         return Text{text, {.size = theme.text.small, .color = theme.mutedText, .maxLines = maxLines}};
@@ -24,8 +24,8 @@ View ActionTile::build(Context& context) const {
             .children = {box, icon.isEmpty() ? View{} : Icon{icon, 16, isDestructive ? ink : theme.mutedText},
                          Expanded{texts}, value.isEmpty() ? View{} : Shrinking{secondary(value, 1)}, trailing, chosen,
                          hasChevron ? Icon{"chevron-right", 16, theme.mutedText} : View{}}};
-    const View padded = Box{.minHeight = place.isGrouped ? theme.controlHeight + 8 : theme.controlHeight,
-                            .padding = {place.isGrouped ? gap16 : gap12, gap8},
+    const View padded = Box{.minHeight = layout.isGrouped ? theme.controlHeight + 8 : theme.controlHeight,
+                            .padding = {layout.isGrouped ? gap16 : gap12, gap8},
                             .child = line};
     if (!onTap) return padded;
     return Tap{.onTap = onTap,
@@ -33,7 +33,7 @@ View ActionTile::build(Context& context) const {
                        : isChecked ? Role::CheckBox
                                    : role,
                .isSelected = isChosen.value_or(isChecked.value_or(false)),
-               .radius = place.isGrouped ? place.radius : Corners{theme.controlRadius},
+               .radius = layout.isGrouped ? layout.radius : Corners{theme.controlRadius},
                .child = padded};
 }
 
@@ -62,20 +62,20 @@ struct RowLine {
     }
 };
 
-struct PlacedRow {
+struct GroupedRow {
     View row;
     int index, count;
     View build(Context& context) const {
         const double round = themeOf(context).cardRadius - 1;
         const double top = index == 0 ? round : 0, bottom = index == count - 1 ? round : 0;
-        return Provide<RowPlace>{{true, {top, top, bottom, bottom}}, row};
+        return Provide<RowLayout>{{true, {top, top, bottom, bottom}}, row};
     }
 };
 
 }  // namespace
 
 View groupedRow(View row, int index, int count, Dividers dividers) {
-    const View placed = PlacedRow{std::move(row), index, count};
-    if (index == 0 || dividers == Dividers::None) return placed;
-    return Column{.children = {RowLine{dividers == Dividers::Indented ? 44.0 : 0.0}, placed}};
+    const View grouped = GroupedRow{std::move(row), index, count};
+    if (index == 0 || dividers == Dividers::None) return grouped;
+    return Column{.children = {RowLine{dividers == Dividers::Indented ? 44.0 : 0.0}, grouped}};
 }

@@ -52,14 +52,14 @@ View ToastCard::build(Context& context) const {
 // Goes with what it tells of.
 struct EndingCard {
     ToastCard card;
-    Answer<Nothing> end;
+    Promise<Nothing> end;
     class State;
     static OpenedPart open();
 };
 
 class EndingCard::State final : public ViewState<EndingCard> {
     void opened() override { start(closeInTheEnd()); }
-    void closed() override { view().end.give({}); }
+    void closed() override { view().end.resolve({}); }
     Task<void> closeInTheEnd() {
         co_await view().end;
         if (isShown()) closeOverlay(context());
@@ -70,7 +70,7 @@ OpenedPart EndingCard::open() { return openState<EndingCard>(); }
 
 struct LastToast {
     QString title;
-    Answer<Nothing> end;
+    Promise<Nothing> end;
 };
 const Provider<LastToast> lastToastProvider{[](Ref&) { return LastToast{}; }};
 
@@ -79,8 +79,8 @@ const Provider<LastToast> lastToastProvider{[](Ref&) { return LastToast{}; }};
 void showToast(const Context& from, Toast toast) {
     if (!from.isShown()) return;
     const LastToast last = from.providers().read(lastToastProvider), next{toast.title, {}};
-    // Whoever scans again and again, say, has one notice for it. An action stays within reach.
-    if (last.title == next.title && !toast.onAction) last.end.give({});
+    // The same notice again and again, after several scans say, is shown once. An action stays within reach.
+    if (last.title == next.title && !toast.onAction) last.end.resolve({});
     from.providers().set(lastToastProvider, next);
     const Millis time = toast.time;
     showNotice(from, {EndingCard{{std::move(toast)}, next.end}, time});
@@ -90,7 +90,7 @@ namespace {
 
 // None when all went well.
 Task<std::optional<ApiException>> failureOf(Context from, Task<void> work) {
-    const Answer<Nothing> end;
+    const Promise<Nothing> end;
     const Timer waits = after(1s, [from, end] {
         showNotice(from, {EndingCard{{{.title = "Un instant…"}, true}, end}, 5min});
     });
@@ -102,11 +102,11 @@ Task<std::optional<ApiException>> failureOf(Context from, Task<void> work) {
     } catch (const JsonFailure&) {
         failure = ApiException{"La réponse du serveur est illisible."};
     }
-    end.give({});
+    end.resolve({});
     co_return failure;
 }
 
-void show(const Context& from, const ApiException& failure) {
+void showFailure(const Context& from, const ApiException& failure) {
     showToast(from, {.title = failure.message, .isFailure = true});
 }
 
@@ -116,11 +116,11 @@ Task<void> tellOutcome(Context from, Task<void> work, QString success) {
     const auto failure = co_await failureOf(from, std::move(work));
     if (!failure) co_return showToast(from, {.title = success});
     if (failure->isInDoubt()) noteShopDataChange(from);  // the lists tell whether it was done
-    show(from, *failure);
+    showFailure(from, *failure);
 }
 
 Task<void> tellFailure(Context from, Task<void> work) {
-    if (const auto failure = co_await failureOf(from, std::move(work))) show(from, *failure);
+    if (const auto failure = co_await failureOf(from, std::move(work))) showFailure(from, *failure);
 }
 
 const Provider<int> needsProvider{[](Ref&) { return 0; }};  // counts them
@@ -131,9 +131,9 @@ Task<bool> isNeededStill(Context from, Task<void> work) {
     providers.set(needsProvider, own);
     const quint64 page = providers.read(openPagesProvider).shown().id;
     const auto failure = co_await failureOf(from, std::move(work));
-    // Whoever has opened another page meanwhile wants no form above it.
+    // A user who has opened another page meanwhile wants no form above it.
     const bool isWanted = providers.read(needsProvider) == own && providers.read(openPagesProvider).shown().id == page;
-    if (isWanted && failure) show(from, *failure);
+    if (isWanted && failure) showFailure(from, *failure);
     co_return isWanted && !failure;
 }
 

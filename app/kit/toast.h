@@ -15,8 +15,8 @@ void showToast(const Context& from, Toast toast);
 // Does the work, asks the user for patience when it takes long, and says how it ended.
 Task<void> tellOutcome(Context from, Task<void> work, QString success);
 
-// What a tap needs to go on. Without it the user is told why. Whoever taps again meanwhile, here or elsewhere, has only
-// the last tap answered.
+// Waits for something that a tap needs to go on. When it fails, the user is told why. Of several taps only the last is
+// answered.
 template <class T>
 Task<std::optional<T>> needed(Context from, Task<T> work);
 Task<void> tellFailure(Context from, Task<void> work);

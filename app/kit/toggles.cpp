@@ -41,8 +41,8 @@ View track(bool isOn, const TapState& state, const Theme& theme) {
             .child = Eased<double>{
                 .value = isOn ? 1.0 : 0.0,
                 .build = [=](double x) -> View {
-                    return Placed{.x = x,
-                                  .child = Box{.width = knob, .height = knob, .fill = knobFill, .radius = knob / 2}};
+                    return Aligned{.x = x,
+                                   .child = Box{.width = knob, .height = knob, .fill = knobFill, .radius = knob / 2}};
                 },
                 .time = 120ms}};
     return Box{.padding = ring,
@@ -61,7 +61,7 @@ View checkMark(bool isChecked, const TapState& state, const Theme& theme) {
                .fill = isChecked ? shaded(theme.accent, state, theme) : theme.card,
                .border = {edge, state.isFocused ? 2.0 : 1.0},
                .radius = 5,
-               .child = isChecked ? View{Placed{.child = Icon{"check", 14, theme.onAccent}}} : View{}};
+               .child = isChecked ? View{Aligned{.child = Icon{"check", 14, theme.onAccent}}} : View{}};
 }
 
 View LabeledSwitchRow::build(Context& context) const {

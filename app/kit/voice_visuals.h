@@ -4,7 +4,7 @@
 
 #include "engine/views/view.h"
 
-// What a recorded voice looks like.
+// Pictures of recorded voices.
 
 QString formatRecordingClock(Millis time);  // 1:05
 

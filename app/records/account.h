@@ -2,7 +2,7 @@
 
 #include "app/records/value.h"
 
-// Who uses the program and which shops they work in: the stored session, the user, shops, the team and its journal.
+// Users and the shops they work in: the stored session, the user, shops, the team and its journal.
 
 struct StatistiquesBoutique {
     double noteMoyenne = 0;

@@ -2,7 +2,7 @@
 
 #include "engine/fields.h"
 
-// What the assistant says, and what she understood.
+// The assistant's answers, and what she understood.
 
 struct ReponseAssistant {
     std::optional<QString> question;  // what she heard

@@ -96,7 +96,7 @@ struct PublicationModel {
     Fields fields() const;
 };
 
-// What narrows and sorts the feed.
+// The feed's filters and its order.
 struct FeedFilter {
     std::optional<qint64> prixMin, prixMax;
     std::optional<QString> ville, etat, typeSim, icloud;

@@ -21,7 +21,7 @@ std::vector<InterlocuteurModel> partnersIn(const Json& list) {
 
 }  // namespace
 
-QString InterlocuteurModel::place() const {
+QString InterlocuteurModel::shopOrTown() const {
     const QString shop = boutique.value_or(QString{});
     return shop.isEmpty() ? ville.value_or(QString{}) : shop;
 }

@@ -4,14 +4,14 @@
 
 // Talks between professionals, and with the support.
 
-// Who one talks with.
+// The other side of a conversation.
 struct InterlocuteurModel {
     qint64 id = 0;
     QString nom = "Professionnel";
     std::optional<QString> photo, telephone, ville, boutique;
     bool estVerifie = false;
 
-    QString place() const;  // the shop, or else the town
+    QString shopOrTown() const;  // the shop, or else the town
     Fields fields() const;
 };
 
@@ -39,7 +39,7 @@ struct ConversationModel {
     Fields fields() const;
 };
 
-// What its page tells above the messages.
+// The facts that its page tells above the messages.
 struct ConversationDetail {
     std::optional<InterlocuteurModel> partner;
     bool isSupport = false;

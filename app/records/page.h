@@ -28,7 +28,7 @@ PageModel<T> parsePaginatedPage(const Json& answer, T (*readElement)(const Json&
 // gives each of them the shape above.
 Json pageEnvelope(Json answer);
 
-// Those that come all at once: whatever isn't an object is left out.
+// Lists that come all at once: whatever isn't an object is left out.
 template <Record T>
 std::vector<T> recordsIn(const Json& list) {
     std::vector<T> records;
@@ -36,8 +36,8 @@ std::vector<T> recordsIn(const Json& list) {
     return records;
 }
 
-// What an answer holds under "data": a record, a vector, or one page of a list. Where it holds nothing, there are none,
-// and a record has its first values.
+// The content of an answer, which stands under "data": a record, a vector, or one page of a list. Where it holds
+// nothing, there are none, and a record has its first values.
 template <class T>
 T dataIn(const Json& answer);
 

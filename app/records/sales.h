@@ -2,7 +2,7 @@
 
 #include "app/records/stock.h"
 
-// What the shop sells, and what it buys from suppliers.
+// Sales to clients, and purchases from suppliers.
 
 struct ClientVente {
     qint64 id = 0;
@@ -41,7 +41,7 @@ struct VenteModel {
         return std::max<qint64>(resteAPayer.value_or(totalVente - montantPaye), 0);
     }
     std::optional<qint64> margin() const;  // none where a purchase price isn't known: nobody can tell what was earned
-    // What phones given in exchange have paid. The service doesn't tell which.
+    // The part paid with phones given in exchange. The service doesn't tell which phones.
     qint64 exchanged() const { return std::max<qint64>(totalVente - montantPaye - amountDue(), 0); }
     Fields fields() const;
 };

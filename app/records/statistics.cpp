@@ -11,7 +11,7 @@ std::optional<double> realNumber(const Json& value) {
     return isNumber ? std::optional{number} : std::nullopt;
 }
 
-// Whatever is known of a product.
+// A product with the facts that are known.
 QString labelOf(const Json& product) {
     try {
         return formatProductLabel(readRecord<ProduitModel>(product));

@@ -3,7 +3,7 @@
 #include "app/records/value.h"
 #include "engine/clock.h"
 
-// What a period brought in.
+// The results of a period.
 
 struct TableauDeBord {
     qint64 chiffreAffaires = 0, coutAchat = 0, benefice = 0;
@@ -49,7 +49,7 @@ struct TopClientRow {
     Fields fields() const;
 };
 
-// What one model earned or cost, and what is left of it.
+// One model's earnings, costs and remaining pieces.
 struct ModelResult {
     QString produit = "Modèle";  // its label
     qint64 vendus = 0, enStock = 0, appareilsPerdus = 0, gagne = 0, perdu = 0, net = 0;

@@ -120,7 +120,7 @@ Fields VerificationImeiModel::fields() const {
                   maVente, monAchat);
 }
 
-// Who holds a device is told only to the holder.
+// Only its holder is told who holds a device.
 bool VerificationImeiModel::isHeldByAnotherSeller() const { return !detenteur && isInAStock(*this); }
 bool VerificationImeiModel::isInOwnStock() const { return detenteur && isInAStock(*this); }
 

@@ -3,7 +3,7 @@
 #include "app/records/enumerations.h"
 #include "app/records/value.h"
 
-// What a shop holds: products of the catalogue, depots with their articles, devices told apart by their IMEI.
+// A shop's goods: products of the catalogue, depots with their articles, devices told apart by their IMEI.
 
 struct MarqueProduitModel {
     qint64 id = 0;

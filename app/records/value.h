@@ -14,7 +14,7 @@ bool isTrue(const Json& value);                       // only true
 std::optional<QString> nameIn(const Json& someone);  // the "nom" of an object
 QStringList textsOf(const Json& list);               // each element as text
 
-// What is usable in a list, without whatever else it holds.
+// The usable entries of a list, without whatever else it holds.
 QStringList textsIn(const Json& list);
 std::vector<Json> objectsIn(const Json& list);
 

@@ -1,8 +1,8 @@
 #pragma once
 
-// What the platform answers, and what it tells. Arguments stand in braces, the answer after the arrow; a call without
-// one answers null. `bytes` are a QByteArray, put in and taken out like any value. What the platform lacks fails with
-// `notAvailable`, what it could not do with `notPossible`.
+// The platform's channels: what it answers, and what it tells. Arguments stand in braces, the answer after the arrow; a
+// call without one answers null. `bytes` are a QByteArray, put in and taken out like any value. What the platform lacks
+// fails with `notAvailable`, what it could not do with `notPossible`.
 
 // The main window. It stays hidden until the first frame, then shows once, maximised and active: `show` and `focus`
 // before that change nothing.

@@ -152,17 +152,17 @@ private:
                other.shadow == view().shadow;
     }
 
-    QSizeF arrange(const Room& room) override {
+    QSizeF arrange(const Constraints& constraints) override {
         const Box& box = view();
-        Room own = room;
+        Constraints own = constraints;
         const auto narrow = [](double& least, double& most, double min, double max) {
             const double outerLeast = least, outerMost = most;
             least = std::clamp(min, outerLeast, outerMost);
             most = std::clamp(max, least, outerMost);
         };
-        narrow(own.minWidth, own.maxWidth, box.width.value_or(std::max(box.minWidth, room.minWidth)),
+        narrow(own.minWidth, own.maxWidth, box.width.value_or(std::max(box.minWidth, constraints.minWidth)),
                box.width.value_or(box.maxWidth));
-        narrow(own.minHeight, own.maxHeight, box.height.value_or(std::max(box.minHeight, room.minHeight)),
+        narrow(own.minHeight, own.maxHeight, box.height.value_or(std::max(box.minHeight, constraints.minHeight)),
                box.height.value_or(box.maxHeight));
         const double sides = box.padding.left + box.padding.right, ends = box.padding.top + box.padding.bottom;
         QSizeF inner{0, 0};
@@ -195,13 +195,13 @@ class PaintedPart final : public WrappingPart<Painted> {
         if (!previous || view().inputs.empty() || previous->inputs != view().inputs) lookChanged();
         showLaidOutBy(previous, &Painted::size);
     }
-    QSizeF arrange(const Room& room) override {
+    QSizeF arrange(const Constraints& constraints) override {
         const auto length = [](double own, double most) { return own > 0 ? own : most == unbounded ? 0 : most; };
         QSizeF size = view().size;
         if (child())
-            size = size.expandedTo(child()->fit(room));
+            size = size.expandedTo(child()->fit(constraints));
         else
-            size = {length(size.width(), room.maxWidth), length(size.height(), room.maxHeight)};
+            size = {length(size.width(), constraints.maxWidth), length(size.height(), constraints.maxHeight)};
         return size;
     }
     bool paintsItself() const override { return true; }

@@ -12,17 +12,17 @@ class StandingPart final : public WrappingPart<Standing> {
         show(view().child);
     }
 
-    QSizeF arrange(const Room& room) override {
+    QSizeF arrange(const Constraints& constraints) override {
         // As large as the window where there is no end.
-        const QSizeF size{std::min<double>(room.maxWidth, stage().width()),
-                          std::min<double>(room.maxHeight, stage().height())};
+        const QSizeF size{std::min<double>(constraints.maxWidth, stage().width()),
+                          std::min<double>(constraints.maxHeight, stage().height())};
         if (!child()) return size;
-        if (const auto* beside = std::get_if<Beside>(&view().place)) {
+        if (const auto* beside = std::get_if<Beside>(&view().position)) {
             standBeside(*beside, size);
             return size;
         }
         const double height = size.height() * view().heightShare;
-        switch (std::get<Stand>(view().place)) {
+        switch (std::get<Stand>(view().position)) {
             case Stand::Center:
                 child()->fit({0, size.width(), 0, height});
                 child()->moveTo(middle(size - child()->size()));
@@ -32,7 +32,7 @@ class StandingPart final : public WrappingPart<Standing> {
                 child()->moveTo({0, size.height() - child()->size().height()});
                 break;
             case Stand::Full:
-                child()->fit(Room::exactly(size));
+                child()->fit(Constraints::exactly(size));
                 child()->moveTo({0, 0});
                 break;
         }
@@ -56,8 +56,8 @@ class StandingPart final : public WrappingPart<Standing> {
             content = child()->fit({0, size.width() - 2 * margin, 0, std::max({here, there, 0.0})});
         }
         const auto along = [&](double from, double length, double corner, double own, double ownLength, double end) {
-            const double place = from + corner * length - own * ownLength + (corner - own) * beside.gap;
-            return std::round(std::max(margin, std::min(place, end - ownLength)));
+            const double position = from + corner * length - own * ownLength + (corner - own) * beside.gap;
+            return std::round(std::max(margin, std::min(position, end - ownLength)));
         };
         child()->moveTo(
             {along(button_.left(), button_.width(), corner.x(), own.x(), content.width(), size.width() - margin),
@@ -67,7 +67,7 @@ class StandingPart final : public WrappingPart<Standing> {
         return beside.button.isShown() ? beside.button.bounds().translated(-boundsInWindow().topLeft()) : button_;
     }
     void settled() override {
-        const auto* beside = std::get_if<Beside>(&view().place);
+        const auto* beside = std::get_if<Beside>(&view().position);
         if (beside && buttonNow(*beside) != button_) layoutChanged();  // the first layout didn't know its own place
     }
 
@@ -81,7 +81,7 @@ namespace {
 class CoverWidget final : public Surface<QWidget> {
 public:
     CoverWidget(Part& part, QWidget* parent) : Surface{part, parent} {
-        before_ = part.stage().keyboardOwner();
+        before_ = part.stage().focusOwner();
         focusWatch_ = connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
             if (now) keepFocus(*now);
         });
@@ -91,7 +91,7 @@ public:
     Cover view;
     QRectF content;
 
-    // Between what is offered to choose from. A text in between keeps the keyboard.
+    // Between what is offered to choose from. A text in between keeps the focus.
     bool moveByArrow(QKeyCombination key) {
         const bool isDown = key == QKeyCombination{Qt::Key_Down}, isUp = key == QKeyCombination{Qt::Key_Up};
         const QWidget* now = window()->focusWidget();
@@ -104,7 +104,7 @@ public:
         const QWidget* now = window()->focusWidget();
         if (now && now != this && !isAncestorOf(now) && !now->isAncestorOf(this)) return;
         if (before_ && before_->isVisible())
-            part().stage().giveKeyboard(*before_);
+            part().stage().giveFocus(*before_);
         else if (parentWidget())
             parentWidget()->setFocus(Qt::PopupFocusReason);
     }
@@ -115,7 +115,7 @@ protected:
         Surface::paintEvent(event);
     }
     void mousePressEvent(QMouseEvent* event) override {
-        setFocus(Qt::MouseFocusReason);  // a click beside a field takes the keyboard from it, but keeps it here
+        setFocus(Qt::MouseFocusReason);  // a click beside a field takes the focus from it, but keeps it here
         if (!content.contains(event->position())) callSafely(view.onClose, CloseBy::ClickOutside);
     }
     void wheelEvent(QWheelEvent* event) override { event->accept(); }
@@ -124,7 +124,7 @@ protected:
     }
 
 private:
-    // A part below may ask for the keyboard, and gets it when this has closed.
+    // A part below may ask for the focus, and gets it when this has closed.
     void keepFocus(QWidget& now) {
         const QWidget* neighbour = &now;
         while (neighbour && neighbour->parentWidget() != parentWidget()) neighbour = neighbour->parentWidget();
@@ -167,7 +167,7 @@ private:
 
     void settled() override {
         const Part* content = child()->children().empty() ? nullptr : child()->children().front();
-        own()->content = content ? QRectF{content->place(), content->size()} : QRectF{};
+        own()->content = content ? QRectF{content->position(), content->size()} : QRectF{};
     }
 };
 

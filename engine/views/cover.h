@@ -3,17 +3,17 @@
 #include "engine/views/close_guard.h"
 #include "engine/views/overlay.h"
 
-// What the host of overlays puts around their content.
+// The parts that the host of overlays puts around their content.
 
 // Places its child within all the room there is.
 struct Standing {
-    OverlayPlace place;
+    OverlayPosition position;
     double heightShare = 1;
     View child;
     static OpenedPart open();
 };
 
-// Lies over all that stands below, keeps clicks and keys from it and returns the keyboard in the end.
+// Lies over all that stands below, keeps clicks and keys from it and returns the focus in the end.
 struct Cover {
     QColor fill;
     bool isLeaving = false;

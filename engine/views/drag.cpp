@@ -56,7 +56,7 @@ private:
         if (!mayStart) return false;
         pressedAt_ = event.globalPosition();
         moves_ = {{uptime(), {}}};
-        if (view.holdTime > 0ms) hold_ = after(view.holdTime, [this] { begin(); });
+        if (view.holdTime > 0ms) hold_ = after(view.holdTime, [this] { startDrag(); });
         return true;
     }
     bool move(const QMouseEvent& event) {
@@ -66,14 +66,14 @@ private:
             if (offset.manhattanLength() < QApplication::startDragDistance()) return false;
             hold_.stop();
             if (view.holdTime > 0ms) return false;
-            begin();
+            startDrag();
         }
         moves_.push_back({uptime(), offset});
         std::erase_if(moves_, [this](const Move& move) { return move.at < moves_.back().at - speedTime; });
         callSafely(view.onMove, offset);
         return true;
     }
-    void begin() {
+    void startDrag() {
         isDragging_ = true;
         if (pressed_) pressed_->setDown(false);
         callSafely(view.onStart);

@@ -26,33 +26,33 @@ struct TextControl::Shared {
 class FieldPart final : public PartOf<Field>, TextEditor::Owner {
 public:
     ~FieldPart() override {
-        const bool hadKeyboard = widget_ && stage().focusWidget() == widget_;
+        const bool hadFocus = widget_ && stage().focusWidget() == widget_;
         letGoOfText();
         delete widget_;
         // A window made narrower shows the same text elsewhere.
-        if (FieldPart* other = hadKeyboard && text_ ? text_->shownIn() : nullptr) other->takeFocus();
+        if (FieldPart* other = hadFocus && text_ ? text_->shownIn() : nullptr) other->takeFocus();
     }
 
     QWidget* widget() const override { return widget_; }
     QString spokenText() const override { return view().hidesText ? QString{} : text_->value.text; }
     std::optional<double> baseline() const override {
         const QFontMetricsF& metrics = face().metrics;
-        const Insets& room = view().padding;
-        const double slack = size().height() - room.top - room.bottom - metrics.height();
-        return room.top + (isOneLine(view()) ? slack / 2 : 0) + metrics.ascent();
+        const Insets& padding = view().padding;
+        const double slack = size().height() - padding.top - padding.bottom - metrics.height();
+        return padding.top + (isOneLine(view()) ? slack / 2 : 0) + metrics.ascent();
     }
 
     const QString& text() const { return text_->value.text; }
-    void change(const TextValue& value) {
-        editor_->change(value);
+    void setValue(const TextValue& value) {
+        editor_->setValue(value);
         textChanged();
     }
 
-    // What was typed may have built the field anew, or closed it.
+    // The edit may have built the field anew, or closed it.
     std::function<void()> wayBack() const {
-        return [text = text_, value = text_->value, steps = editor_->steps()] {
+        return [text = text_, value = text_->value, history = editor_->history()] {
             if (FieldPart* field = text->shownIn())
-                field->bringBack(value, steps);
+                field->bringBack(value, history);
             else
                 text->value = value;
         };
@@ -126,9 +126,9 @@ private:
 
     // --- text
 
-    void bringBack(const TextValue& value, const TextEditor::Steps& steps) {
+    void bringBack(const TextValue& value, const TextEditor::History& history) {
         const bool isOtherText = value.text != text_->value.text;
-        editor_->bringBack(value, steps);
+        editor_->bringBack(value, history);
         if (isOtherText) edited();
     }
 
@@ -187,14 +187,15 @@ private:
     // --- layout
 
     double textHeight(double width) const {
-        const Insets& room = view().padding;
-        return editor_->textHeight(width - room.left - room.right);
+        const Insets& padding = view().padding;
+        return editor_->textHeight(width - padding.left - padding.right);
     }
 
-    QSizeF arrange(const Room& room) override {
+    QSizeF arrange(const Constraints& constraints) override {
         constexpr double usualWidth = 200;
         const Field& now = view();
-        const double width = room.maxWidth == unbounded ? std::max(room.minWidth, usualWidth) : room.maxWidth;
+        const double width =
+            constraints.maxWidth == unbounded ? std::max(constraints.minWidth, usualWidth) : constraints.maxWidth;
         const double line = editor_->lineHeight();
         double height = 0, around = now.padding.top + now.padding.bottom;
         if (isOneLine(now)) {
@@ -234,7 +235,7 @@ void TextControl::setValue(const TextValue& value) const {
     const bool isOtherText = value.text != text();
     const auto text = text_;  // a listener may drop this control
     if (FieldPart* field = text->shownIn())
-        field->change(value);
+        field->setValue(value);
     else
         text->value = value;
     if (isOtherText) text->tellListeners();
@@ -255,7 +256,7 @@ void TextControl::focus() const {
         text_->wantsFocus = true;
 }
 
-bool TextControl::hasKeyboard() const {
+bool TextControl::hasFocus() const {
     const FieldPart* field = text_->shownIn();
     return field && field->widget()->hasFocus();
 }
@@ -266,14 +267,14 @@ Subscription TextControl::listen(std::function<void()> onChange) const {
     return Subscription{[text = text_, id] { text->listeners.erase(id); }};
 }
 
-static FieldPart* fieldWithKeyboard(const Context& around) {
+static FieldPart* focusedField(const Context& around) {
     const QWidget* focused = around.isShown() ? around.part()->stage().focusWidget() : nullptr;
     auto* field = focused ? dynamic_cast<FieldPart*>(partShowing(*focused)) : nullptr;
     return field && field->widget() == focused && around.part()->holds(*focused) ? field : nullptr;
 }
 
 void focusFirstField(const Context& within) {
-    if (!within.isShown() || fieldWithKeyboard(within)) return;
+    if (!within.isShown() || focusedField(within)) return;
     for (QWidget* each : tabStopsWithin(*within.part())) {
         const Part& part = *partShowing(*each);
         const bool isToChoose = part.spokenRole() == QAccessible::ComboBox && !part.spokenState().selected;
@@ -292,7 +293,7 @@ class DoneByEnterPart final : public WrappingPart<DoneByEnter> {
         return callSafely(view().action), true;
     }
 
-    // Whoever leaves a line empty has no more to say.
+    // An empty line ends the form.
     QWidget* emptyLineAfter(const QWidget* now) const {
         const std::vector<QWidget*> stops = tabStopsWithin(*this);
         const auto own = std::ranges::find(stops, now);
@@ -307,7 +308,7 @@ class DoneByEnterPart final : public WrappingPart<DoneByEnter> {
 OpenedPart DoneByEnter::open() { return std::make_unique<DoneByEnterPart>(); }
 
 std::function<void()> wayBackOfTyping(const Context& within) {
-    const FieldPart* field = fieldWithKeyboard(within);
+    const FieldPart* field = focusedField(within);
     return field ? field->wayBack() : nullptr;
 }
 

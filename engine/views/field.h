@@ -21,7 +21,7 @@ public:
     void selectAll() const;
 
     void focus() const;  // as soon as the field is there and can be typed in
-    bool hasKeyboard() const;
+    bool hasFocus() const;
 
     // Calls after every change of the text, whoever made it.
     [[nodiscard]] Subscription listen(std::function<void()> onChange) const;
@@ -59,10 +59,10 @@ struct DoneByEnter {
     static OpenedPart open();
 };
 
-// Gives the keyboard to the first field or choice still to be made, unless another one within has it already.
+// Gives the focus to the first field or choice still to be made, unless another one within has it already.
 void focusFirstField(const Context& within);
 
-// For keys that turn out to be meant for something else than the field that has the keyboard. The function given puts
+// For keys that turn out to be meant for something else than the field that has the focus. The function given puts
 // everything in that field back to where it was at this call: text, selection, caret and the steps that can be undone.
 // The field's owner is told.
 std::function<void()> wayBackOfTyping(const Context& within);

@@ -167,10 +167,10 @@ void paintIcon(QPainter& painter, const QRectF& bounds, const QString& name, con
     const QTransform toPixels = painter.deviceTransform();
     const QSize pixels = (bounds.size() * std::sqrt(std::abs(toPixels.determinant()))).toSize();
     if (pixels.isEmpty()) return;
-    QRectF place = bounds;
+    QRectF area = bounds;
     if (toPixels.type() <= QTransform::TxScale)
-        place = toPixels.inverted().mapRect(QRectF{toPixels.map(bounds.topLeft()).toPoint(), pixels});
-    painter.drawImage(place, drawing({name, color.rgba(), pixels}));
+        area = toPixels.inverted().mapRect(QRectF{toPixels.map(bounds.topLeft()).toPoint(), pixels});
+    painter.drawImage(area, drawing({name, color.rgba(), pixels}));
 }
 
 namespace {
@@ -203,7 +203,7 @@ private:
 }  // namespace
 
 class IconPart final : public TintedPart<Icon> {
-    QSizeF arrange(const Room&) override { return {view().size, view().size}; }
+    QSizeF arrange(const Constraints&) override { return {view().size, view().size}; }
     void paint(QPainter& painter, const QRectF& bounds) const override {
         const double size = view().size;
         paintIcon(painter, {bounds.center() - QPointF{size, size} / 2, QSizeF{size, size}}, view().name, color());
@@ -211,7 +211,7 @@ class IconPart final : public TintedPart<Icon> {
 };
 
 class SpinnerPart final : public TintedPart<Spinner> {
-    QSizeF arrange(const Room&) override { return {view().size, view().size}; }
+    QSizeF arrange(const Constraints&) override { return {view().size, view().size}; }
 
     // Each picture asks for the next, so that a ring out of sight costs nothing.
     void paint(QPainter& painter, const QRectF& bounds) const override {
@@ -230,8 +230,8 @@ class SpinnerPart final : public TintedPart<Spinner> {
 };
 
 class ProgressBarPart final : public TintedPart<ProgressBar> {
-    QSizeF arrange(const Room& room) override {
-        return {room.maxWidth == unbounded ? room.minWidth : room.maxWidth, view().height};
+    QSizeF arrange(const Constraints& constraints) override {
+        return {constraints.maxWidth == unbounded ? constraints.minWidth : constraints.maxWidth, view().height};
     }
     void paint(QPainter& painter, const QRectF& bounds) const override {
         const double corner = bounds.height() / 2;

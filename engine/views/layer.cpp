@@ -87,7 +87,7 @@ QRectF paintedArea(const Part& part, QPointF at) {
     const double margin = part.paintMargin();
     QRectF area = QRectF{at, part.size()}.adjusted(-margin, -margin, margin, margin);
     if (part.widget()) return area;
-    for (const Part* child : part.children()) area |= paintedArea(*child, at + child->place());
+    for (const Part* child : part.children()) area |= paintedArea(*child, at + child->position());
     return area;
 }
 
@@ -103,21 +103,21 @@ class LayerPart final : public WidgetPart<Layer> {
         show(view().child);
     }
 
-    QPointF placeWidget(const QRect& bounds) override {
+    QPointF moveWidget(const QRect& bounds) override {
         QRectF painted{{0, 0}, size()};
         if (child()) painted |= paintedArea(*child(), {0, 0});
         const QMargins overhang{int(std::ceil(-painted.left())), int(std::ceil(-painted.top())),
                                 int(std::ceil(painted.right() - size().width())),
                                 int(std::ceil(painted.bottom() - size().height()))};
-        place_ = bounds.marginsAdded(overhang);
+        area_ = bounds.marginsAdded(overhang);
         origin_ = {double(overhang.left()), double(overhang.top())};
         moveWidget();
         return origin_;
     }
     void moveWidget() {
         const QPointF slide{view().slide.x() * size().width(), view().slide.y() * size().height()};
-        const QRect place = place_.translated((view().shift + slide).toPoint());
-        if (own()->geometry() != place) own()->setGeometry(place);
+        const QRect area = area_.translated((view().shift + slide).toPoint());
+        if (own()->geometry() != area) own()->setGeometry(area);
     }
     void settled() override { applyLook(); }
 
@@ -140,7 +140,7 @@ class LayerPart final : public WidgetPart<Layer> {
         effect->look(now.opacity, transform, clip);
     }
 
-    QRect place_;     // of the widget while it isn't shifted
+    QRect area_;      // of the widget while it isn't shifted
     QPointF origin_;  // of the part on its widget
 };
 
@@ -149,11 +149,12 @@ class FittedPart final : public WidgetPart<Fitted> {
     void shown(const Fitted*) override { showScaled(); }
     void showScaled() { show(Layer{.scale = scale_, .origin = {0, 0}, .child = view().child}); }
 
-    QSizeF arrange(const Room& room) override {
-        constexpr Room endless;
+    QSizeF arrange(const Constraints& constraints) override {
+        constexpr Constraints endless;
         const QSizeF size = child()->fit(endless);
         if (size.isEmpty()) return size;
-        const double scale = std::min({1.0, room.maxWidth / size.width(), room.maxHeight / size.height()});
+        const double scale =
+            std::min({1.0, constraints.maxWidth / size.width(), constraints.maxHeight / size.height()});
         if (std::exchange(scale_, scale) != scale) {
             whileArranging([this] { showScaled(); });
             child()->fit(endless);

@@ -28,6 +28,6 @@ struct Fitted {
     static OpenedPart open();
 };
 
-// What a part looks like now, or nothing once it is gone. The ratio says how many pixels stand for one of the screen's
-// measure: 0 as on its screen, 3 for a picture three times as wide as the part.
+// A picture of a part as it is now, or none once it is gone. The ratio says how many pixels stand for one of the
+// screen's measure: 0 as on its screen, 3 for a picture three times as wide as the part.
 QPixmap pictureOf(const Context& part, double ratio = 0);

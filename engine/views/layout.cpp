@@ -17,14 +17,23 @@ struct Axis {
 
     double along(QSizeF size) const { return isRow ? size.width() : size.height(); }
     double across(QSizeF size) const { return isRow ? size.height() : size.width(); }
-    double maxAlong(const Room& room) const { return isRow ? room.maxWidth : room.maxHeight; }
-    double minAlong(const Room& room) const { return isRow ? room.minWidth : room.minHeight; }
-    double maxAcross(const Room& room) const { return isRow ? room.maxHeight : room.maxWidth; }
-    double minAcross(const Room& room) const { return isRow ? room.minHeight : room.minWidth; }
+    double maxAlong(const Constraints& constraints) const {
+        return isRow ? constraints.maxWidth : constraints.maxHeight;
+    }
+    double minAlong(const Constraints& constraints) const {
+        return isRow ? constraints.minWidth : constraints.minHeight;
+    }
+    double maxAcross(const Constraints& constraints) const {
+        return isRow ? constraints.maxHeight : constraints.maxWidth;
+    }
+    double minAcross(const Constraints& constraints) const {
+        return isRow ? constraints.minHeight : constraints.minWidth;
+    }
     QSizeF size(double along, double across) const { return isRow ? QSizeF{along, across} : QSizeF{across, along}; }
     QPointF point(double along, double across) const { return isRow ? QPointF{along, across} : QPointF{across, along}; }
-    Room room(double minAlong, double maxAlong, double minAcross, double maxAcross) const {
-        return isRow ? Room{minAlong, maxAlong, minAcross, maxAcross} : Room{minAcross, maxAcross, minAlong, maxAlong};
+    Constraints constraints(double minAlong, double maxAlong, double minAcross, double maxAcross) const {
+        return isRow ? Constraints{minAlong, maxAlong, minAcross, maxAcross}
+                     : Constraints{minAcross, maxAcross, minAlong, maxAlong};
     }
 };
 
@@ -33,7 +42,7 @@ class FlexPart : public PartOf<Described> {
 public:
     std::optional<double> baseline() const override {
         for (const Part* child : this->children())
-            if (const auto inner = child->baseline()) return child->place().y() + *inner;
+            if (const auto inner = child->baseline()) return child->position().y() + *inner;
         return std::nullopt;
     }
 
@@ -45,30 +54,31 @@ protected:
         this->show(now.children);
     }
 
-    QSizeF arrange(const Room& room) override {
+    QSizeF arrange(const Constraints& constraints) override {
         const auto& children = this->children();
         if (children.empty()) return {};
         const double gaps = this->view().gap * double(children.size() - 1);
-        std::vector<Room> rooms = shareOut(room, std::max(0.0, axis.maxAlong(room) - gaps));
-        if (this->view().across == Across::Stretch) stretch(room, rooms);
+        std::vector<Constraints> constraintsOfAll =
+            shareOut(constraints, std::max(0.0, axis.maxAlong(constraints) - gaps));
+        if (this->view().across == Across::Stretch) stretch(constraints, constraintsOfAll);
 
         double widest = 0, used = gaps;
         for (size_t i = 0; i < children.size(); ++i) {
-            const QSizeF size = children[i]->fit(rooms[i]);
+            const QSizeF size = children[i]->fit(constraintsOfAll[i]);
             widest = std::max(widest, axis.across(size));
             used += axis.along(size);
         }
-        return place(room, used, widest);
+        return align(constraints, used, widest);
     }
 
 private:
     static constexpr Axis axis{std::is_same_v<Described, Row>};
 
     // Rigid children take what they want, then those that shrink, then those that fill what is left.
-    std::vector<Room> shareOut(const Room& room, double available) {
+    std::vector<Constraints> shareOut(const Constraints& constraints, double available) {
         const auto& children = this->children();
-        const double maxAcross = axis.maxAcross(room);
-        std::vector<Room> rooms(children.size());
+        const double maxAcross = axis.maxAcross(constraints);
+        std::vector<Constraints> constraintsOfAll(children.size());
         std::vector<size_t> shrinking;
         double left = available, shares = 0;
         for (size_t i = 0; i < children.size(); ++i) {
@@ -76,25 +86,26 @@ private:
             if (flex.kind == Flex::Kind::Shrinks) shrinking.push_back(i);
             if (flex.kind == Flex::Kind::Fills) shares += flex.share;
             if (flex.kind != Flex::Kind::Rigid) continue;
-            rooms[i] = axis.room(0, left, 0, maxAcross);
-            left = std::max(0.0, left - axis.along(children[i]->measure(rooms[i])));
+            constraintsOfAll[i] = axis.constraints(0, left, 0, maxAcross);
+            left = std::max(0.0, left - axis.along(children[i]->measure(constraintsOfAll[i])));
         }
-        shareAmongShrinking(shrinking, left, maxAcross, rooms);
+        shareAmongShrinking(shrinking, left, maxAcross, constraintsOfAll);
         for (size_t i = 0; i < children.size(); ++i) {
             const Flex flex = children[i]->flex();
             if (flex.kind != Flex::Kind::Fills) continue;
             const double length = left == unbounded ? unbounded : left * flex.share / shares;
-            rooms[i] = axis.room(length == unbounded ? 0 : length, length, 0, maxAcross);
+            constraintsOfAll[i] = axis.constraints(length == unbounded ? 0 : length, length, 0, maxAcross);
         }
-        return rooms;
+        return constraintsOfAll;
     }
 
     // The highest priority takes what it wants; equals that can't all have it get an equal share at the most.
-    void shareAmongShrinking(std::vector<size_t>& order, double& left, double maxAcross, std::vector<Room>& rooms) {
+    void shareAmongShrinking(std::vector<size_t>& order, double& left, double maxAcross,
+                             std::vector<Constraints>& constraintsOfAll) {
         const auto& children = this->children();
         std::vector<double> wanted(children.size());
         for (const size_t i : order)
-            wanted[i] = std::ceil(axis.along(children[i]->measure(axis.room(0, unbounded, 0, maxAcross))));
+            wanted[i] = std::ceil(axis.along(children[i]->measure(axis.constraints(0, unbounded, 0, maxAcross))));
         const auto priority = [&](size_t i) { return children[i]->flex().priority; };
         std::ranges::sort(order, [&](size_t a, size_t b) {
             return std::pair{-priority(a), wanted[a]} < std::pair{-priority(b), wanted[b]};
@@ -103,30 +114,31 @@ private:
             if (next == end)
                 end = std::find_if(next, order.end(), [&](size_t i) { return priority(i) != priority(*next); });
             const double length = std::min(wanted[*next], left / double(end - next));
-            rooms[*next] = axis.room(0, length, 0, maxAcross);
+            constraintsOfAll[*next] = axis.constraints(0, length, 0, maxAcross);
             left -= length;
         }
     }
 
     // All children the same size in the other direction: what the place dictates, or the largest of them.
-    void stretch(const Room& room, std::vector<Room>& rooms) {
-        double common = axis.maxAcross(room);
-        const bool isDictated = axis.minAcross(room) == common || (!axis.isRow && common != unbounded);
+    void stretch(const Constraints& constraints, std::vector<Constraints>& constraintsOfAll) {
+        double common = axis.maxAcross(constraints);
+        const bool isDictated = axis.minAcross(constraints) == common || (!axis.isRow && common != unbounded);
         if (!isDictated) {
-            common = axis.minAcross(room);
-            for (size_t i = 0; i < rooms.size(); ++i)
-                common = std::max(common, axis.across(this->children()[i]->measure(rooms[i])));
+            common = axis.minAcross(constraints);
+            for (size_t i = 0; i < constraintsOfAll.size(); ++i)
+                common = std::max(common, axis.across(this->children()[i]->measure(constraintsOfAll[i])));
         }
-        for (Room& own : rooms) own = axis.room(axis.minAlong(own), axis.maxAlong(own), common, common);
+        for (Constraints& own : constraintsOfAll)
+            own = axis.constraints(axis.minAlong(own), axis.maxAlong(own), common, common);
     }
 
-    QSizeF place(const Room& room, double used, double widest) {
+    QSizeF align(const Constraints& constraints, double used, double widest) {
         const auto& children = this->children();
         const Described& view = this->view();
-        const bool takesAll = view.along != Along::Start && axis.maxAlong(room) != unbounded;
-        const double length = std::max(takesAll ? axis.maxAlong(room) : used, axis.minAlong(room));
+        const bool takesAll = view.along != Along::Start && axis.maxAlong(constraints) != unbounded;
+        const double length = std::max(takesAll ? axis.maxAlong(constraints) : used, axis.minAlong(constraints));
         const double free = std::max(0.0, length - used);
-        double across = std::max(widest, axis.minAcross(room));
+        double across = std::max(widest, axis.minAcross(constraints));
 
         double at = view.along == Along::End ? free : view.along == Along::Center ? free / 2 : 0;
         double gap = view.gap;
@@ -145,7 +157,8 @@ private:
             at += axis.along(child->size()) + gap;
         }
         if (view.across == Across::Baseline)
-            for (const Part* child : children) across = std::max(across, child->place().y() + child->size().height());
+            for (const Part* child : children)
+                across = std::max(across, child->position().y() + child->size().height());
         return axis.size(length, across);
     }
 };
@@ -174,25 +187,25 @@ class WrapPart final : public PartOf<Wrap> {
         show(view().children);
     }
 
-    QSizeF arrange(const Room& room) override {
+    QSizeF arrange(const Constraints& constraints) override {
         double top = 0, widest = 0;
         for (size_t first = 0; first < children().size();) {
             size_t end = first;
             double used = 0, height = 0;
             for (; end < children().size(); ++end) {
-                const QSizeF size = children()[end]->fit({0, room.maxWidth, 0, unbounded});
+                const QSizeF size = children()[end]->fit({0, constraints.maxWidth, 0, unbounded});
                 const double wider = used + (end > first ? view().gap : 0) + size.width();
-                if (end > first && wider > room.maxWidth) break;
+                if (end > first && wider > constraints.maxWidth) break;
                 used = wider;
                 height = std::max(height, size.height());
             }
-            placeLine(first, end, top, height, bounded(room.maxWidth, used) - used);
+            placeLine(first, end, top, height, bounded(constraints.maxWidth, used) - used);
             widest = std::max(widest, used);
             top += height + view().rowGap;
             first = end;
         }
-        const bool takesAll = view().along != Along::Start && room.maxWidth != unbounded;
-        return {takesAll ? room.maxWidth : widest, std::max(0.0, top - view().rowGap)};
+        const bool takesAll = view().along != Along::Start && constraints.maxWidth != unbounded;
+        return {takesAll ? constraints.maxWidth : widest, std::max(0.0, top - view().rowGap)};
     }
 
     void placeLine(size_t first, size_t end, double top, double height, double free) {
@@ -213,8 +226,8 @@ class GridPart final : public PartOf<Grid> {
         show(view().children);
     }
 
-    QSizeF arrange(const Room& room) override {
-        const double width = bounded(room.maxWidth, view().tileWidth * double(children().size()));
+    QSizeF arrange(const Constraints& constraints) override {
+        const double width = bounded(constraints.maxWidth, view().tileWidth * double(children().size()));
         const size_t columns = std::max(1, columnsIn(width));
         const double tile = std::max(0.0, (width - view().gap * double(columns - 1)) / double(columns));
         double top = 0;
@@ -260,7 +273,7 @@ void Stacked::inOrder(const std::vector<QWidget*>& widgets) {
     }
 }
 
-// What is painted lies on the host, below all its widgets. To stand above those of earlier layers it needs one, too.
+// Painted parts lie on the host, below all its widgets. To stand above those of earlier layers it needs one, too.
 class Pane final : public QWidget, public Stacked {
 public:
     Pane(QWidget* host, std::function<void(QPainter&, const QRectF& exposed)> paint)
@@ -287,10 +300,10 @@ public:
 private:
     void shown(const Layers*) override { show(view().children); }
 
-    QSizeF arrange(const Room& room) override {
-        QSizeF size{room.minWidth, room.minHeight};
+    QSizeF arrange(const Constraints& constraints) override {
+        QSizeF size{constraints.minWidth, constraints.minHeight};
         for (Part* child : children())
-            if (!dynamic_cast<PinnedPart*>(child)) size = size.expandedTo(child->fit(room));
+            if (!dynamic_cast<PinnedPart*>(child)) size = size.expandedTo(child->fit(constraints));
         for (Part* child : children()) {
             if (const auto* pinned = dynamic_cast<PinnedPart*>(child)) placePinned(*child, pinned->edges(), size);
         }
@@ -298,10 +311,12 @@ private:
     }
 
     static void placePinned(Part& child, const Pinned& edges, QSizeF size) {
-        Room room{0, size.width(), 0, size.height()};
-        if (edges.left && edges.right) room.minWidth = room.maxWidth = size.width() - *edges.left - *edges.right;
-        if (edges.top && edges.bottom) room.minHeight = room.maxHeight = size.height() - *edges.top - *edges.bottom;
-        const QSizeF own = child.fit(room);
+        Constraints constraints{0, size.width(), 0, size.height()};
+        if (edges.left && edges.right)
+            constraints.minWidth = constraints.maxWidth = size.width() - *edges.left - *edges.right;
+        if (edges.top && edges.bottom)
+            constraints.minHeight = constraints.maxHeight = size.height() - *edges.top - *edges.bottom;
+        const QSizeF own = child.fit(constraints);
         child.moveTo({edges.left    ? *edges.left
                       : edges.right ? size.width() - own.width() - *edges.right
                                     : 0,
@@ -352,12 +367,13 @@ private:
     std::vector<QPointer<Pane>> panes_;  // one a layer; none where it isn't needed
 };
 
-class PlacedPart final : public WrappingPart<Placed> {
-    void shown(const Placed* previous) override { showLaidOutBy(previous, &Placed::x, &Placed::y); }
+class AlignedPart final : public WrappingPart<Aligned> {
+    void shown(const Aligned* previous) override { showLaidOutBy(previous, &Aligned::x, &Aligned::y); }
 
-    QSizeF arrange(const Room& room) override {
-        const QSizeF own = child() ? child()->fit(room.loose()) : QSizeF{};
-        const QSizeF size = room.clamp({bounded(room.maxWidth, own.width()), bounded(room.maxHeight, own.height())});
+    QSizeF arrange(const Constraints& constraints) override {
+        const QSizeF own = child() ? child()->fit(constraints.loose()) : QSizeF{};
+        const QSizeF size = constraints.clamp(
+            {bounded(constraints.maxWidth, own.width()), bounded(constraints.maxHeight, own.height())});
         if (child())
             child()->moveTo({(size.width() - own.width()) * view().x, (size.height() - own.height()) * view().y});
         return size;
@@ -367,12 +383,12 @@ class PlacedPart final : public WrappingPart<Placed> {
 class ProportionedPart final : public WrappingPart<Proportioned> {
     void shown(const Proportioned* previous) override { showLaidOutBy(previous, &Proportioned::ratio); }
 
-    QSizeF arrange(const Room& room) override {
+    QSizeF arrange(const Constraints& constraints) override {
         const double ratio = view().ratio;
-        double width = bounded(room.maxWidth, bounded(room.maxHeight, 0) * ratio);
-        if (width / ratio > room.maxHeight) width = room.maxHeight * ratio;
-        const QSizeF size = room.clamp({width, width / ratio});
-        if (child()) child()->fit(Room::exactly(size));
+        double width = bounded(constraints.maxWidth, bounded(constraints.maxHeight, 0) * ratio);
+        if (width / ratio > constraints.maxHeight) width = constraints.maxHeight * ratio;
+        const QSizeF size = constraints.clamp({width, width / ratio});
+        if (child()) child()->fit(Constraints::exactly(size));
         return size;
     }
 };
@@ -384,13 +400,13 @@ class MeasuredPart final : public WrappingPart<Measured> {
         layoutChanged();
     }
 
-    QSizeF arrange(const Room& room) override {
-        const QSizeF most{room.maxWidth, room.maxHeight};
+    QSizeF arrange(const Constraints& constraints) override {
+        const QSizeF most{constraints.maxWidth, constraints.maxHeight};
         if (builtFor_ != most) {
             builtFor_ = most;
             whileArranging([&] { showBuilt([&](Context& context) { return view().build(context, most); }); });
         }
-        return WrappingPart::arrange(room);
+        return WrappingPart::arrange(constraints);
     }
 
     std::optional<QSizeF> builtFor_;
@@ -407,7 +423,9 @@ class KeptPart final : public WidgetPart<Kept> {
         }
         if (!view().isHidden) show(view().child);
     }
-    QSizeF arrange(const Room& room) override { return view().isHidden || !child() ? QSizeF{} : child()->fit(room); }
+    QSizeF arrange(const Constraints& constraints) override {
+        return view().isHidden || !child() ? QSizeF{} : child()->fit(constraints);
+    }
 };
 
 OpenedPart Row::open() { return std::make_unique<FlexPart<Row>>(); }
@@ -418,7 +436,7 @@ OpenedPart Wrap::open() { return std::make_unique<WrapPart>(); }
 OpenedPart Grid::open() { return std::make_unique<GridPart>(); }
 OpenedPart Pinned::open() { return std::make_unique<PinnedPart>(); }
 OpenedPart Layers::open() { return std::make_unique<LayersPart>(); }
-OpenedPart Placed::open() { return std::make_unique<PlacedPart>(); }
+OpenedPart Aligned::open() { return std::make_unique<AlignedPart>(); }
 OpenedPart Proportioned::open() { return std::make_unique<ProportionedPart>(); }
 OpenedPart Measured::open() { return std::make_unique<MeasuredPart>(); }
 OpenedPart Kept::open() { return std::make_unique<KeptPart>(); }

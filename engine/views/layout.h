@@ -76,7 +76,7 @@ struct Pinned {
 };
 
 // Stands somewhere within all the room there is: 0 is the left or top edge, 1 the right or bottom.
-struct Placed {
+struct Aligned {
     double x = 0.5, y = 0.5;
     View child;
     static OpenedPart open();
@@ -91,7 +91,7 @@ struct Proportioned {
 
 // For content that depends on the room there is: `build` is told of it.
 struct Measured {
-    std::function<View(Context&, QSizeF room)> build;
+    std::function<View(Context&, QSizeF available)> build;
     static OpenedPart open();
 };
 

@@ -88,7 +88,7 @@ void Motion::go(Course course, double target, Millis time) {
 }
 
 void Motion::tick() {
-    // What is shown first may take long to build: its motion begins when it stands.
+    // The first build may take long: the motion begins after it.
     const double now = uptime(), passed = tickedAt_ < 0 ? double(framePeriod().count()) : now - tickedAt_;
     tickedAt_ = now;
     const double step = passed / double(time_.count());
@@ -105,12 +105,12 @@ void Motion::tick() {
 // --- parts that move
 
 class GrowingPart final : public WidgetPart<Growing> {
-    QSizeF arrange(const Room& room) override {
-        const QSizeF size = child() ? child()->fit(room) : QSizeF{};
+    QSizeF arrange(const Constraints& constraints) override {
+        const QSizeF size = child() ? child()->fit(constraints) : QSizeF{};
         wanted_ = size.height();
         // Another width makes other heights; they follow at once, as does a first height.
-        follows_ = width_ != room.maxWidth || followsWithin_;
-        width_ = room.maxWidth;
+        follows_ = width_ != constraints.maxWidth || followsWithin_;
+        width_ = constraints.maxWidth;
         return {size.width(), follows_ ? wanted_ : height()};
     }
     double height() const { return mix(from_, to_, Curve::easeOut.at(motion_.position())); }
@@ -128,7 +128,7 @@ class GrowingPart final : public WidgetPart<Growing> {
         followsWithin_ = false;
     }
 
-    // What lies around it is growing by itself already.
+    // The part around it is growing by itself already.
     void heightChanged() {
         for (Part* above = parent(); above; above = above->parent())
             if (auto* growing = dynamic_cast<GrowingPart*>(above)) growing->followsWithin_ = true;

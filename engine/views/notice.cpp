@@ -85,17 +85,17 @@ void ShownNotices::gone(quint64 id) {
     onChange_();
 }
 
-View ShownNotices::build(Pinned place) {
+View ShownNotices::build(Pinned edges) {
     if (all_.empty()) return nullptr;
     constexpr double gap = 8 - 2 * shadowRoom;
     Wrap rows{.gap = gap, .rowGap = gap, .along = Along::End, .across = Across::Start};
     for (const bool isLeaving : {true, false})  // what stays has its final place at once
         for (const Shown& each : all_ | std::views::reverse)
             if (each.isLeaving == isLeaving) rows.children.push_back(keyed(each.id, build(each)));
-    for (auto* distance : {&place.left, &place.top, &place.right, &place.bottom})
+    for (auto* distance : {&edges.left, &edges.top, &edges.right, &edges.bottom})
         if (*distance) **distance -= shadowRoom;
-    place.child = rows;
-    return place;
+    edges.child = rows;
+    return edges;
 }
 
 View ShownNotices::build(const Shown& notice) {

@@ -29,7 +29,7 @@ OverlayLink linkFor(const Context& from) {
 
 Overlay popover(const Context& button, View content, QPointF corner, QPointF own) {
     return {.content = std::move(content),
-            .place = Beside{button, corner, own},
+            .position = Beside{button, corner, own},
             .barrier = Qt::transparent,
             .transition = Transition::popover};
 }
@@ -86,11 +86,11 @@ void OverlayHost::State::closed() {
     closeAll();
 }
 
-Answer<std::any> OverlayHost::State::open(const Context& from, Overlay overlay) {
+Promise<std::any> OverlayHost::State::open(const Context& from, Overlay overlay) {
     Open opened{++lastId_, std::move(overlay)};
     View& content = opened.overlay.content;
     content = seenFrom(from, Provide<CloseGuards>{opened.guards, content}, opened.id);
-    if (const auto* beside = std::get_if<Beside>(&opened.overlay.place))
+    if (const auto* beside = std::get_if<Beside>(&opened.overlay.position))
         opened.ofButton =
             std::make_shared<Subscription>(beside->button.onGone([this, id = opened.id] { close(id, {}); }));
     open_.push_back(opened);
@@ -105,7 +105,7 @@ void OverlayHost::State::showNotice(const Context& from, Notice notice) {
     notices_.add(id, {seenFrom(from, notice.content, id), notice.time});
 }
 
-// What the opener saw holds in the overlay too.
+// Values provided to the opener hold in the overlay too.
 View OverlayHost::State::seenFrom(const Context& from, View content, quint64 id) {
     content = Provide<OverlayLink>{{this, outermost_, id}, std::move(content)};
     return from.part()->withValuesSeenBelow(*context().part(), std::move(content));
@@ -117,7 +117,7 @@ void OverlayHost::State::close(quint64 id, std::any value) {
     if (open == open_.end() || open->isLeaving) return;
     open->isLeaving = true;
     // The opener goes on once whoever closes has finished.
-    ScreenCode::afterwards([answer = open->answer, value = std::move(value)] { answer.give(value); });
+    ScreenCode::afterwards([answer = open->answer, value = std::move(value)] { answer.resolve(value); });
     rebuild();
 }
 
@@ -140,11 +140,11 @@ bool OverlayHost::State::mayCloseAll(const std::function<void()>& again) const {
 }
 
 // The user wants to close an overlay.
-void OverlayHost::State::ask(quint64 id, CloseBy how) {
+void OverlayHost::State::requestClose(quint64 id, CloseBy how) {
     const auto open = std::ranges::find(open_, id, &Open::id);
     if (open == open_.end() || open->isLeaving) return;
     const CloseGuards guards = open->guards;  // one may open a question, which moves what is open already
-    if (guards.mayClose(how, [this, id, how] { ask(id, how); })) close(id, {});
+    if (guards.mayClose(how, [this, id, how] { requestClose(id, how); })) close(id, {});
 }
 
 void OverlayHost::State::gone(quint64 id) {
@@ -170,14 +170,14 @@ View OverlayHost::State::cover(const Open& open) {
         .isLeaving = open.isLeaving,
         .onRest = [this, id = open.id] { gone(id); },
         .child = overlay.content,
-        .around = [this, id = open.id, isLeaving = open.isLeaving, place = overlay.place, share = overlay.heightShare,
-                   barrier = overlay.barrier](double step, View content) -> View {
+        .around = [this, id = open.id, isLeaving = open.isLeaving, position = overlay.position,
+                   share = overlay.heightShare, barrier = overlay.barrier](double step, View content) -> View {
             QColor fill = barrier;
             fill.setAlphaF(float(barrier.alphaF() * step));
             return Cover{.fill = fill,
                          .isLeaving = isLeaving,
-                         .movesByArrows = std::holds_alternative<Beside>(place),
-                         .onClose = [this, id](CloseBy how) { ask(id, how); },
-                         .child = {place, share, std::move(content)}};
+                         .movesByArrows = std::holds_alternative<Beside>(position),
+                         .onClose = [this, id](CloseBy how) { requestClose(id, how); },
+                         .child = {position, share, std::move(content)}};
         }};
 }

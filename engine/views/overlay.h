@@ -8,7 +8,7 @@
 #include "engine/views/motion.h"
 #include "engine/views/text.h"
 
-// What lies above the screen for a while: dialogs, sheets and menus that answer with a value. notice.h and tooltip.h
+// Overlays lie above the screen for a while: dialogs, sheets and menus that answer with a value. notice.h and tooltip.h
 // have what answers nothing, close_guard.h keeps an overlay open. An overlay sees the values that its opener saw, and
 // lives on when the opener goes.
 
@@ -31,11 +31,11 @@ struct Beside {
     double gap = 4;
 };
 
-using OverlayPlace = std::variant<Stand, Beside>;
+using OverlayPosition = std::variant<Stand, Beside>;
 
 struct Overlay {
     View content;
-    OverlayPlace place = Stand::Center;
+    OverlayPosition position = Stand::Center;
     double heightShare = 1;          // of the host, at most
     QColor barrier = {0, 0, 0, 51};  // laid over what it covers
     Transition transition = Transition::dialog;
@@ -46,7 +46,7 @@ struct Overlay {
 Overlay popover(const Context& button, View content, QPointF corner = {1, 1}, QPointF own = {1, 0});
 
 // Gives what the content closes with, or nothing when it is closed otherwise. Nothing below hears keys or clicks
-// meanwhile, and the keyboard returns to where it was.
+// meanwhile, and the focus returns to where it was.
 template <class T>
 Task<std::optional<T>> showOverlay(Context from, Overlay overlay);
 

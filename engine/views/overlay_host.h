@@ -15,7 +15,7 @@ public:
     void close(quint64 id);
     void closeAll();
     void shorten();  // they may hide buttons of a dialog that the user has gone on to
-    View build(Pinned place);
+    View build(Pinned edges);
 
 private:
     struct Shown {
@@ -61,7 +61,7 @@ public:
     static State* outermost(const Context& from);
     static std::vector<State*> allAround(const Context& from);  // all of its window, outer ones first
 
-    Answer<std::any> open(const Context& from, Overlay overlay);
+    Promise<std::any> open(const Context& from, Overlay overlay);
     void showNotice(const Context& from, Notice notice);
     void showTooltip(const Context& part, const QString& text) { tooltip_.show(part, text); }
     void close(quint64 id, std::any value);  // an overlay or a notice
@@ -76,7 +76,7 @@ private:
         quint64 id;
         Overlay overlay;
         CloseGuards guards = CloseGuards::none();
-        Answer<std::any> answer = {};
+        Promise<std::any> answer = {};
         std::shared_ptr<Subscription> ofButton = {};  // what hangs at a button goes with it
         bool isLeaving = false;
     };
@@ -87,7 +87,7 @@ private:
     View cover(const Open& open);
 
     View seenFrom(const Context& from, View content, quint64 id);
-    void ask(quint64 id, CloseBy how);
+    void requestClose(quint64 id, CloseBy how);
     void gone(quint64 id);
 
     State* outermost_ = nullptr;

@@ -12,12 +12,12 @@ class Pager::State final : public ViewState<Pager> {
     }
 
     View build(Context&) override {
-        const double now = place();
+        const double now = position();
         Layers pages;
         for (int i = std::max(0, int(std::floor(now))); i < view().count && i < now + 1; ++i)
             pages.children.push_back(keyed(i, Layer{.slide = {i - now, 0}, .child = view().page(i)}));
         return Drag{.mayStart = [this](QPointF) { return !view().isLocked; },
-                    .onStart = [this] { heldAt_ = place(); },
+                    .onStart = [this] { heldAt_ = position(); },
                     .onMove = [this](QPointF offset) { standAt(heldAt_ - offset.x() / width()), rebuild(); },
                     .onEnd = [this](QPointF, QPointF speed) { letGo(-speed.x() / width()); },
                     .child = pages};
@@ -25,20 +25,20 @@ class Pager::State final : public ViewState<Pager> {
 
     // A quick push is enough to turn a page.
     void letGo(double speed) {
-        const double aim = std::round(place() + std::clamp(speed, -0.5, 0.5));
+        const double aim = std::round(position() + std::clamp(speed, -0.5, 0.5));
         glideTo(std::clamp(aim, 0.0, view().count - 1.0));
         if (to_ != view().index) callSafely(view().onIndex, int(to_));
     }
 
     double width() { return std::max(1.0, context().bounds().width()); }
-    double place() const { return mix(from_, to_, Curve::easeOutCubic.at(motion_.position())); }
-    void standAt(double place) {
-        from_ = to_ = place;
+    double position() const { return mix(from_, to_, Curve::easeOutCubic.at(motion_.position())); }
+    void standAt(double position) {
+        from_ = to_ = position;
         motion_.set(1);
     }
-    void glideTo(double place) {
-        from_ = this->place();
-        to_ = place;
+    void glideTo(double position) {
+        from_ = this->position();
+        to_ = position;
         motion_.set(0);
         motion_.run(250ms);
     }

@@ -34,15 +34,15 @@ class PageStack::State final : public ViewState<PageStack> {
         const quint64 last = previous.pages.empty() ? 0 : previous.pages.back().key;
         if (pages.empty()) return passing_.reset();
         if (previous.pages.empty() || pages.back().key == last) return;
-        giveUpKeyboard(last);
+        giveUpFocus(last);
         const bool isNew = !holds(previous.pages, pages.back().key), isTakenOff = !holds(pages, last);
         passing_.reset();
-        const bool isSamePlace = view().isFramed == previous.isFramed;
+        const bool isSameFrame = view().isFramed == previous.isFramed;
         const bool moves = (isNew ? pages : previous.pages).back().transition != Transition::none;
-        if (moves && isSamePlace && (isNew || isTakenOff)) passing_ = Passing{previous.pages.back(), !isNew};
-        takeKeyboardBack(pages.back().key);
+        if (moves && isSameFrame && (isNew || isTakenOff)) passing_ = Passing{previous.pages.back(), !isNew};
+        takeFocusBack(pages.back().key);
         sayTitle();
-        std::erase_if(keyboard_, [&](const auto& each) { return !holds(pages, each.first); });
+        std::erase_if(focused_, [&](const auto& each) { return !holds(pages, each.first); });
     }
 
     View build(Context&) override {
@@ -77,16 +77,16 @@ class PageStack::State final : public ViewState<PageStack> {
         rebuild();
     }
 
-    // Also when a menu beside the pages has the keyboard: after a choice there the user goes on in the page.
-    void giveUpKeyboard(quint64 key) {
+    // Also when a menu beside the pages has the focus: after a choice there the user goes on in the page.
+    void giveUpFocus(quint64 key) {
         Stage& stage = context().part()->stage();
         QWidget* now = stage.window()->focusWidget();
-        if (now && context().part()->holds(*now)) keyboard_[key] = now;
+        if (now && context().part()->holds(*now)) focused_[key] = now;
         stage.beginTabsIn(context());
     }
-    void takeKeyboardBack(quint64 key) {
-        const auto known = keyboard_.find(key);
-        if (known == keyboard_.end()) return;
+    void takeFocusBack(quint64 key) {
+        const auto known = focused_.find(key);
+        if (known == focused_.end()) return;
         afterFrame([widget = known->second] {
             if (widget && widget->isVisible()) widget->setFocus(Qt::PopupFocusReason);
         });
@@ -105,7 +105,7 @@ class PageStack::State final : public ViewState<PageStack> {
         bool isAbove;  // leaves, instead of being covered
     };
     std::optional<Passing> passing_;
-    std::map<quint64, QPointer<QWidget>> keyboard_;  // where it was on each page
+    std::map<quint64, QPointer<QWidget>> focused_;  // where it was on each page
 };
 
 OpenedPart PageStack::open() { return openState<PageStack>(); }

@@ -13,7 +13,7 @@ struct Page {
     CloseGuards guards = {};  // gathers those within
 };
 
-// Shows the last of its pages. Those below sleep: they keep their widgets, texts, scroll places and the keyboard's, but
+// Shows the last of its pages. Those below sleep: they keep their widgets, texts, scroll offsets and focus, but
 // are neither built nor laid out until they are shown again. A page may hold another stack.
 //
 // A new last page comes in by its transition, and one that is taken off goes by it. A page that is moved to the end is

@@ -24,11 +24,11 @@ QRectF withEdge(const QRectF& area, const QPaintDevice& device) {
     return area.adjusted(-edge, -edge, edge, edge);
 }
 
-void moveKeepingKeyboard(QWidget& own, QWidget& host, Stage& stage) {
+void moveKeepingFocus(QWidget& own, QWidget& host, Stage& stage) {
     const QPointer focused = stage.window()->focusWidget();
-    const bool hasKeyboard = focused && (focused == &own || own.isAncestorOf(focused));
+    const bool hasFocus = focused && (focused == &own || own.isAncestorOf(focused));
     own.setParent(&host);
-    if (!hasKeyboard) return;
+    if (!hasFocus) return;
     stage.afterFrame([focused] {
         if (focused && focused->isVisible()) focused->setFocus(Qt::PopupFocusReason);
     });
@@ -36,12 +36,12 @@ void moveKeepingKeyboard(QWidget& own, QWidget& host, Stage& stage) {
 
 }  // namespace
 
-Room Room::inset(double horizontal, double vertical) const {
+Constraints Constraints::inset(double horizontal, double vertical) const {
     return {std::max(0.0, minWidth - horizontal), std::max(0.0, maxWidth - horizontal),
             std::max(0.0, minHeight - vertical), std::max(0.0, maxHeight - vertical)};
 }
 
-QSizeF Room::clamp(QSizeF size) const {
+QSizeF Constraints::clamp(QSizeF size) const {
     return {std::max(minWidth, std::min(maxWidth, size.width())),
             std::max(minHeight, std::min(maxHeight, size.height()))};
 }
@@ -91,10 +91,10 @@ std::unique_ptr<Part> Part::open(const View& view, Part& parent) {
     part->scope_ = parent.scope_;
     part->attached();
     part->shown_ = view;
-    return attempt([&] { part->take(nullptr); }) ? std::move(part) : nullptr;
+    return attempt([&] { part->takeBlueprint(nullptr); }) ? std::move(part) : nullptr;
 }
 
-// What has a key of its own is something else, as another page is, and hands nothing on.
+// A part with a key of its own is something else, as another page is, and hands nothing on.
 std::unique_ptr<Part> Part::takeLasting(std::vector<std::unique_ptr<Part>>& parts, const View& view) {
     for (auto& part : parts) {
         if (!part) continue;
@@ -117,7 +117,7 @@ void Part::moveInto(Part& parent) {
     if (scope_ != this) scope_ = parent.scope_;
     const QWidget* before = std::exchange(host_, parent.childHost_);
     if (childHost_ == before) childHost_ = host_;
-    if (QWidget* own = widget(); own && own->parentWidget() != host_) moveKeepingKeyboard(*own, *host_, *stage_);
+    if (QWidget* own = widget(); own && own->parentWidget() != host_) moveKeepingFocus(*own, *host_, *stage_);
     painted_ = {};
     layoutDue_ = settleDue_ = paintDue_ = true;
     if (isBuildDue) buildLater();
@@ -129,7 +129,7 @@ void Part::update(const View& view) {
     attempt([&] {
         if (view.blueprint_ == shown_.blueprint_ || view.blueprint_->equals(*shown_.blueprint_)) return;
         const View previous = std::exchange(shown_, view);
-        take(previous.blueprint_.get());
+        takeBlueprint(previous.blueprint_.get());
     });
 }
 
@@ -151,13 +151,13 @@ void Part::show(std::span<const View> views) {
     }
 
     // Most often every child has its old place; keys are looked up from the first that has not.
-    std::unordered_map<quint64, size_t> keyedPlaces;
+    std::unordered_map<quint64, size_t> keyedIndices;
     const auto findKeyed = [&](quint64 key) {
-        if (keyedPlaces.empty())
+        if (keyedIndices.empty())
             for (size_t i = 0; i < old.size(); ++i)
-                if (hadKey(i)) keyedPlaces.emplace(old[i]->shown_.key_, i);
-        const auto place = keyedPlaces.find(key);
-        return place == keyedPlaces.end() ? old.size() : place->second;
+                if (hadKey(i)) keyedIndices.emplace(old[i]->shown_.key_, i);
+        const auto known = keyedIndices.find(key);
+        return known == keyedIndices.end() ? old.size() : known->second;
     };
     std::vector<Part*> present;
     present.reserve(views.size());
@@ -256,7 +256,7 @@ Subscription Context::onGone(std::function<void()> call) const {
     if (!isShown()) return {};
     auto& calls = anchor_->onGone;
     return Subscription{
-        [anchor = anchor_, place = calls.insert(calls.end(), std::move(call))] { anchor->onGone.erase(place); }};
+        [anchor = anchor_, position = calls.insert(calls.end(), std::move(call))] { anchor->onGone.erase(position); }};
 }
 
 QRectF Context::bounds() const { return isShown() ? anchor_->part->boundsInWindow() : QRectF{}; }
@@ -320,27 +320,27 @@ void Part::layoutChanged() {
     if (stage_) stage_->requestFrame();
 }
 
-QSizeF Part::measure(const Room& room) {
-    if (!layoutDue_ && arrangedIn_ == room) return size_;
+QSizeF Part::measure(const Constraints& constraints) {
+    if (!layoutDue_ && arrangedIn_ == constraints) return size_;
     if (!layoutDue_)
         for (const Trial& known : measured_)
-            if (known.room == room) return known.size;
-    const QSizeF size = arrangeIn(room);
+            if (known.constraints == constraints) return known.size;
+    const QSizeF size = arrangeIn(constraints);
     if (measured_.size() == 4) measured_.erase(measured_.begin());  // a window being resized asks for ever new ones
-    measured_.push_back({room, size});
+    measured_.push_back({constraints, size});
     return size;
 }
 
-QSizeF Part::fit(const Room& room) {
-    if (layoutDue_ || !(arrangedIn_ == room)) arrangeIn(room);
+QSizeF Part::fit(const Constraints& constraints) {
+    if (layoutDue_ || !(arrangedIn_ == constraints)) arrangeIn(constraints);
     return size_;
 }
 
-QSizeF Part::arrangeIn(const Room& room) {
+QSizeF Part::arrangeIn(const Constraints& constraints) {
     if (std::exchange(layoutDue_, false)) measured_.clear();
-    arrangedIn_ = room;
+    arrangedIn_ = constraints;
     settleDue_ = true;
-    size_ = room.clamp(arrange(room));
+    size_ = constraints.clamp(arrange(constraints));
     return size_;
 }
 
@@ -354,14 +354,14 @@ void Part::settle(QPointF at) {
 
     QPointF origin = at;
     QWidget* own = widget();
-    if (own) origin = placeWidget({at.toPoint(), QSize{int(std::ceil(size_.width())), int(std::ceil(size_.height()))}});
-    for (Part* child : present_) child->settle(origin + child->place_);
+    if (own) origin = moveWidget({at.toPoint(), QSize{int(std::ceil(size_.width())), int(std::ceil(size_.height()))}});
+    for (Part* child : present_) child->settle(origin + child->position_);
     settled();
     // Together with those within: one by one, each would have Qt look at all the others.
     if (own && own->isHidden() == showsWidget()) own->setVisible(showsWidget());
 }
 
-QPointF Part::placeWidget(const QRect& bounds) {
+QPointF Part::moveWidget(const QRect& bounds) {
     if (widget()->geometry() != bounds) widget()->setGeometry(bounds);
     return {0, 0};
 }
@@ -409,14 +409,14 @@ std::optional<double> Wrapper::baseline() const { return child() ? child()->base
 
 Flex Wrapper::flex() const { return child() ? child()->flex() : Flex{}; }
 
-QSizeF Wrapper::arrange(const Room& room) {
-    return child() ? child()->fit(room) : QSizeF{room.minWidth, room.minHeight};
+QSizeF Wrapper::arrange(const Constraints& constraints) {
+    return child() ? child()->fit(constraints) : QSizeF{constraints.minWidth, constraints.minHeight};
 }
 
 namespace {
 
 class BuiltPart final : public Wrapper {
-    void take(const Blueprint*) override { buildAgain(); }
+    void takeBlueprint(const Blueprint*) override { buildAgain(); }
     void buildAgain() override {
         showBuilt([this](Context& context) { return blueprint()->build(context); });
     }
@@ -436,7 +436,7 @@ public:
     }
 
 private:
-    void take(const Blueprint* previous) override {
+    void takeBlueprint(const Blueprint* previous) override {
         if (!previous) {
             state_ = makeState_();
             state_->context_ = context();

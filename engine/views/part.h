@@ -9,26 +9,26 @@
 
 #include "engine/views/view.h"
 
-// The live side of a description, for those who extend the engine. A part lays itself out within a Room, paints on the
-// nearest widget above it, and may own a widget itself.
+// The live side of a description, for those who extend the engine. A part lays itself out within Constraints, paints on
+// the nearest widget above it, and may own a widget itself.
 
 class Stage;
 
 inline constexpr double unbounded = std::numeric_limits<double>::infinity();
 
-// How small and how large a part may be.
-struct Room {
+// The smallest and the largest size that a part may take.
+struct Constraints {
     double minWidth = 0, maxWidth = unbounded, minHeight = 0, maxHeight = unbounded;
 
-    static Room exactly(QSizeF size) { return {size.width(), size.width(), size.height(), size.height()}; }
-    Room loose() const { return {0, maxWidth, 0, maxHeight}; }
-    Room inset(double horizontal, double vertical) const;
+    static Constraints exactly(QSizeF size) { return {size.width(), size.width(), size.height(), size.height()}; }
+    Constraints loose() const { return {0, maxWidth, 0, maxHeight}; }
+    Constraints inset(double horizontal, double vertical) const;
     QSizeF clamp(QSizeF size) const;
     bool isTight() const { return minWidth == maxWidth && minHeight == maxHeight; }
-    bool operator==(const Room&) const = default;
+    bool operator==(const Constraints&) const = default;
 };
 
-// What a row or column may do with a child.
+// How a row or column may size a child.
 struct Flex {
     enum class Kind { Rigid, Shrinks, Fills } kind = Kind::Rigid;
     double share = 1;  // Fills: its part of what is left
@@ -52,11 +52,11 @@ public:
     QWidget* host() const { return host_; }  // the widget it paints on
 
     // --- layout
-    QSizeF measure(const Room& room);  // the size it would take
-    QSizeF fit(const Room& room);      // takes it
-    void moveTo(QPointF place) { place_ = place; }
+    QSizeF measure(const Constraints& constraints);  // the size it would take
+    QSizeF fit(const Constraints& constraints);      // takes it
+    void moveTo(QPointF position) { position_ = position; }
     QSizeF size() const { return size_; }
-    QPointF place() const { return place_; }  // within the parent
+    QPointF position() const { return position_; }  // within the parent
     virtual std::optional<double> baseline() const;
     virtual Flex flex() const { return {}; }
     void layoutChanged();  // its size or the places of its children may be others now
@@ -98,15 +98,15 @@ public:
 
 protected:
     // --- for the kinds of parts
-    virtual void attached() {}                         // has its place in the tree, not yet its description
-    virtual void take(const Blueprint* previous) = 0;  // `blueprint()` is new
-    virtual QSizeF arrange(const Room& room) = 0;
+    virtual void attached() {}                                  // has its place in the tree, not yet its description
+    virtual void takeBlueprint(const Blueprint* previous) = 0;  // `blueprint()` is new
+    virtual QSizeF arrange(const Constraints& constraints) = 0;
     virtual void paint(QPainter&, const QRectF& /*bounds*/) const {}
     virtual void paintChildren(QPainter& painter, const QRectF& exposed) const;
     virtual bool showsWidget() const { return true; }
-    virtual bool sleeps() const { return false; }      // its parts are built only once it wakes
-    virtual QPointF placeWidget(const QRect& bounds);  // and says where on it the children begin
-    virtual void settled() {}                          // its widget and children are in their places
+    virtual bool sleeps() const { return false; }     // its parts are built only once it wakes
+    virtual QPointF moveWidget(const QRect& bounds);  // and says where on it the children begin
+    virtual void settled() {}                         // its widget and children are in their places
     virtual void buildAgain() {}
     virtual void inheritedChanged();  // a value it used from above is another one
     virtual const void* provides(const std::type_info&) const { return nullptr; }
@@ -134,19 +134,19 @@ private:
     friend Stage;
     friend Context;
     struct Trial {
-        Room room;
+        Constraints constraints;
         QSizeF size;
     };
 
     static std::unique_ptr<Part> open(const View& view, Part& parent);
     static std::unique_ptr<Part> takeLasting(std::vector<std::unique_ptr<Part>>& parts, const View& view);
-    void moveInto(Part& parent);  // with everything within, and the keyboard
+    void moveInto(Part& parent);  // with everything within, and the focus
     void update(const View& view);
     void erase() const;
     void updatePainted(bool isLookNew);
     bool isAsleep() const;
     bool usesInherited(const std::type_info& type) const;
-    QSizeF arrangeIn(const Room& room);
+    QSizeF arrangeIn(const Constraints& constraints);
 
     Part* parent_ = nullptr;
     Stage* stage_ = nullptr;
@@ -159,10 +159,10 @@ private:
     std::vector<const std::type_info*> inheritedTypes_;
     Context context_;
 
-    QPointF place_, settledAt_;
+    QPointF position_, settledAt_;
     QSizeF size_;
     QRectF painted_;
-    Room arrangedIn_;
+    Constraints arrangedIn_;
     std::vector<Trial> measured_;
     int depth_ = 0;
     bool layoutDue_ = true, settleDue_ = true, paintDue_ = true, buildDue_ = false;
@@ -175,7 +175,7 @@ public:
     Flex flex() const override;
 
 protected:
-    QSizeF arrange(const Room& room) override;
+    QSizeF arrange(const Constraints& constraints) override;
 };
 
 // A part that shows descriptions of one kind.
@@ -186,7 +186,7 @@ protected:
     virtual void shown(const Described* previous) = 0;  // `view()` is new; none before the first
 
 private:
-    void take(const Blueprint* previous) final;
+    void takeBlueprint(const Blueprint* previous) final;
 };
 
 #include "engine/views/part_impl.h"

@@ -15,7 +15,7 @@ const T& Part::inherited() {
 }
 
 template <class Described, class Base>
-void PartOf<Described, Base>::take(const Blueprint* previous) {
+void PartOf<Described, Base>::takeBlueprint(const Blueprint* previous) {
     shown(previous ? &descriptionIn<Described>(*previous) : nullptr);
 }
 

@@ -19,20 +19,20 @@ int roundedUp(double pixels) {
     return (wanted + step - 1) / step * step;
 }
 
-QSizeF shownSize(const QImage& photo, QSizeF place, Fit fit) {
-    return QSizeF{photo.size()}.scaled(place, fit == Fit::Cover ? Qt::KeepAspectRatioByExpanding : Qt::KeepAspectRatio);
+QSizeF shownSize(const QImage& photo, QSizeF area, Fit fit) {
+    return QSizeF{photo.size()}.scaled(area, fit == Fit::Cover ? Qt::KeepAspectRatioByExpanding : Qt::KeepAspectRatio);
 }
 
 void paintPhoto(QPainter& painter, const QImage& photo, const QRectF& bounds, Fit fit, const Corners& radius) {
-    QRectF place{{0, 0}, shownSize(photo, bounds.size(), fit)};
-    place.moveCenter(bounds.center());
+    QRectF area{{0, 0}, shownSize(photo, bounds.size(), fit)};
+    area.moveCenter(bounds.center());
     QBrush brush{photo};
-    brush.setTransform(QTransform::fromTranslate(place.left(), place.top())
-                           .scale(place.width() / photo.width(), place.height() / photo.height()));
+    brush.setTransform(QTransform::fromTranslate(area.left(), area.top())
+                           .scale(area.width() / photo.width(), area.height() / photo.height()));
     painter.setPen(Qt::NoPen);
     painter.setBrush(brush);
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    painter.drawPath(radius.path(place & bounds));
+    painter.drawPath(radius.path(area & bounds));
 }
 
 }  // namespace
@@ -60,7 +60,7 @@ private:
         showBehind();
     }
 
-    // What is seen until the photo covers it, or instead of it.
+    // The part that is seen until the photo covers it, or instead of it.
     void showBehind() {
         const Picture& now = view();
         if (hasFailed_)
@@ -69,22 +69,22 @@ private:
             show(photo_.isNull() || fade_.position() < placeholderGoes ? now.placeholder : View{});
     }
 
-    QSizeF arrange(const Room& room) override {
-        offered_ = {std::min(room.maxWidth, longest), std::min(room.maxHeight, longest)};
-        hasOwnShape_ = !room.isTight();
+    QSizeF arrange(const Constraints& constraints) override {
+        offered_ = {std::min(constraints.maxWidth, longest), std::min(constraints.maxHeight, longest)};
+        hasOwnShape_ = !constraints.isTight();
         QSizeF size = offered_;
         if (hasOwnShape_ && !photo_.isNull()) size = shownSize(photo_, offered_, Fit::Contain);
-        if (hasOwnShape_ && photo_.isNull()) size = child() ? child()->measure(room) : QSizeF{};
-        if (child()) child()->fit(Room::exactly(room.clamp(size)));
+        if (hasOwnShape_ && photo_.isNull()) size = child() ? child()->measure(constraints) : QSizeF{};
+        if (child()) child()->fit(Constraints::exactly(constraints.clamp(size)));
         return size;
     }
 
     // Only now is it known how large the photo has to be.
     void settled() override {
-        QSizeF place = hasOwnShape_ && photo_.isNull() ? offered_ : size();
-        if (view().decodeSize > 0) place = {view().decodeSize, view().decodeSize};
-        const QSizeF pixels = place * host()->devicePixelRatioF();
-        if (view().address.isEmpty() || place.isEmpty() || isEnoughFor(pixels)) return;
+        QSizeF area = hasOwnShape_ && photo_.isNull() ? offered_ : size();
+        if (view().decodeSize > 0) area = {view().decodeSize, view().decodeSize};
+        const QSizeF pixels = area * host()->devicePixelRatioF();
+        if (view().address.isEmpty() || area.isEmpty() || isEnoughFor(pixels)) return;
         const PictureUse use{view().address,
                              {roundedUp(pixels.width()), roundedUp(pixels.height())},
                              view().fit == Fit::Cover && !hasOwnShape_};

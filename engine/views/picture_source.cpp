@@ -94,14 +94,14 @@ Task<QByteArray> fetchOver(std::shared_ptr<QNetworkAccessManager> network, QUrl 
     request.setTransferTimeout(20'000);
     request.setMaximumRedirectsAllowed(4);
     const std::unique_ptr<QNetworkReply, QScopedPointerDeleteLater> reply{network->get(request)};
-    const Answer<Nothing> finished;
+    const Promise<Nothing> finished;
     const auto boundSize = [reply = reply.get()] {
         const qint64 announced = reply->header(QNetworkRequest::ContentLengthHeader).toLongLong();
         if (std::max(announced, reply->bytesAvailable()) > largestFile) reply->abort();
     };
     QObject::connect(reply.get(), &QNetworkReply::metaDataChanged, boundSize);
     QObject::connect(reply.get(), &QNetworkReply::readyRead, boundSize);
-    QObject::connect(reply.get(), &QNetworkReply::finished, [finished] { finished.give({}); });
+    QObject::connect(reply.get(), &QNetworkReply::finished, [finished] { finished.resolve({}); });
     co_await finished;
     if (reply->error() != QNetworkReply::NoError) throw std::runtime_error{reply->errorString().toStdString()};
     co_return reply->readAll();
@@ -123,7 +123,7 @@ struct PictureSource::Job {
 
 struct PictureSource::Download {
     QString address;
-    Answer<QByteArray> bytes = {};
+    Promise<QByteArray> bytes = {};
     std::vector<std::shared_ptr<Job>> jobs = {};
 
     bool isWanted() const {
@@ -193,7 +193,7 @@ Task<void> PictureSource::run(std::shared_ptr<PictureSource> self, std::shared_p
     if (isMissed) std::rethrow_exception(failure);
 }
 
-Answer<QByteArray> PictureSource::download(const std::shared_ptr<Job>& job) {
+Promise<QByteArray> PictureSource::download(const std::shared_ptr<Job>& job) {
     const auto isSame = [&](const auto& download) { return download->address == job->use.address; };
     for (const auto* downloads : {&running_, &waiting_})
         if (const auto same = std::ranges::find_if(*downloads, isSame); same != downloads->end()) {
@@ -201,7 +201,7 @@ Answer<QByteArray> PictureSource::download(const std::shared_ptr<Job>& job) {
             return (*same)->bytes;
         }
     waiting_.push_back(std::make_shared<Download>(Download{.address = job->use.address, .jobs = {job}}));
-    const Answer<QByteArray> bytes = waiting_.back()->bytes;
+    const Promise<QByteArray> bytes = waiting_.back()->bytes;
     fetchNext();
     return bytes;
 }
@@ -214,7 +214,7 @@ void PictureSource::fetchNext() {
             running_.push_back(next);
             start(fetch(shared_from_this(), next));
         } else {
-            next->bytes.fail(std::make_exception_ptr(std::runtime_error{"no longer needed"}));
+            next->bytes.reject(std::make_exception_ptr(std::runtime_error{"no longer needed"}));
         }
     }
 }
@@ -223,10 +223,10 @@ Task<void> PictureSource::fetch(std::shared_ptr<PictureSource> self, std::shared
     try {
         const QByteArray bytes = co_await self->fetch_(QUrl{download->address});
         std::erase(self->running_, download);
-        download->bytes.give(bytes);
+        download->bytes.resolve(bytes);
     } catch (...) {
         std::erase(self->running_, download);
-        download->bytes.fail(std::current_exception());
+        download->bytes.reject(std::current_exception());
     }
     self->fetchNext();
 }

@@ -40,7 +40,7 @@ private:
 
     static Task<void> run(std::shared_ptr<PictureSource> self, std::shared_ptr<Job> job);
     static Task<void> fetch(std::shared_ptr<PictureSource> self, std::shared_ptr<Download> download);
-    Answer<QByteArray> download(const std::shared_ptr<Job>& job);
+    Promise<QByteArray> download(const std::shared_ptr<Job>& job);
     void fetchNext();
 
     Fetch fetch_;

@@ -106,12 +106,12 @@ public:
         if (to > offset_ + window) return std::min(from, to - window);
         return offset_;
     }
-    double placeOf(const Part& part) const {  // within the content, from its top
+    double offsetOf(const Part& part) const {  // within the content, from its top
         return part.host()->mapTo(content_, QPointF{part.boundsOnHost().topLeft()}).y();
     }
     const QWidget* content() const { return content_; }
     bool startsAtEnd() const { return view().startsAtEnd; }
-    // What stands above the window takes so much more room now; what is in sight stays where it is.
+    // The content above the window takes so much more room now; the rows in sight stay where they are.
     void grownAbove(double length) { offset_ += length, knownEnd_ += length; }
     void sightChanged() override {}  // what is scrolled around it moves all of this
 
@@ -172,11 +172,12 @@ private:
     }
     void inheritedChanged() override { bar_->color = inherited<ScrollBarLook>().color, bar_->update(); }
 
-    QSizeF arrange(const Room& room) override {
+    QSizeF arrange(const Constraints& constraints) override {
         if (!child()) return {};
-        const QSizeF content = child()->fit(isVertical() ? Room{room.minWidth, room.maxWidth, 0, unbounded}
-                                                         : Room{0, unbounded, room.minHeight, room.maxHeight});
-        return {std::min(content.width(), room.maxWidth), std::min(content.height(), room.maxHeight)};
+        const QSizeF content =
+            child()->fit(isVertical() ? Constraints{constraints.minWidth, constraints.maxWidth, 0, unbounded}
+                                      : Constraints{0, unbounded, constraints.minHeight, constraints.maxHeight});
+        return {std::min(content.width(), constraints.maxWidth), std::min(content.height(), constraints.maxHeight)};
     }
 
     // Its children stand on the content, which stands in the viewport at the offset.
@@ -343,14 +344,14 @@ private:
         show(rows_);
     }
 
-    QSizeF arrange(const Room& room) override {
-        const bool isBounded = room.maxWidth != unbounded;
+    QSizeF arrange(const Constraints& constraints) override {
+        const bool isBounded = constraints.maxWidth != unbounded;
         if (!isBounded && hasWidth_) {  // how wide would it like to be? That needs no other rows
             for (Part* row : children()) widest_ = std::max(widest_, row->measure({}).width());
             return {widest_, length()};
         }
         hasWidth_ = isBounded;
-        // What is measured above the first row in sight that has been built must not move it.
+        // Measuring rows above the first one in sight must not move it.
         const auto [firstInSight, endInSight] = rangeInSight(0);
         const int still = firstInSight < first_ && first_ < endInSight ? first_ : firstInSight;
         double top = topOf(still);
@@ -362,7 +363,7 @@ private:
             if (isOther) whileArranging([&, first = first, end = end] { showRange(first, end); });
             for (int i = first_; i < end_; ++i) {
                 Part* row = childAt(i - first_);
-                heights_[i] = row ? row->fit({room.minWidth, room.maxWidth, 0, unbounded}).height() : 0;
+                heights_[i] = row ? row->fit({constraints.minWidth, constraints.maxWidth, 0, unbounded}).height() : 0;
             }
             const double before = std::exchange(top, topOf(still));
             if (ScrollPart* scroll = scrollAround(*this)) scroll->grownAbove(top - before);
@@ -374,7 +375,7 @@ private:
             row->moveTo({0, top});
             widest_ = std::max(widest_, row->size().width());
         }
-        return {isBounded ? room.maxWidth : widest_, length()};
+        return {isBounded ? constraints.maxWidth : widest_, length()};
     }
 
     double usualHeight() const {
@@ -414,7 +415,7 @@ private:
         const ScrollPart* scroll = scrollAround(*this);
         if (!scroll) return {0, 0, 1, double(stage().height())};
         const double window = scroll->windowLength() > 0 ? scroll->windowLength() : stage().height();
-        return {0, scroll->offset() - scroll->placeOf(*this), 1, window};
+        return {0, scroll->offset() - scroll->offsetOf(*this), 1, window};
     }
 
     static constexpr double unknown = -1;  // not measured yet
@@ -437,10 +438,10 @@ public:
 private:
     void placeHead() {
         const ScrollPart* scroll = scrollAround(*this);
-        const double hidden = scroll ? scroll->offset() - scroll->placeOf(*this) : 0;
+        const double hidden = scroll ? scroll->offset() - scroll->offsetOf(*this) : 0;
         const double top = std::clamp(hidden, 0.0, size().height() - head().size().height());
         head().moveTo({0, top});
-        head().settle(boundsOnHost().topLeft() + head().place());
+        head().settle(boundsOnHost().topLeft() + head().position());
         QWidget& layer = *head().widget();
         const bool isTopmost = layer.parentWidget()->children().last() == &layer;
         if (top > 0 && !isTopmost) layer.raise();  // above the rows that were built since
@@ -449,14 +450,14 @@ private:
     // A layer of its own, so that the body passes below it.
     void shown(const Headed*) override { show(std::array{View{Layer{.child = view().head}}, view().body}); }
 
-    QSizeF arrange(const Room& room) override {
-        const QSizeF headSize = head().fit({room.maxWidth, room.maxWidth, 0, unbounded});
+    QSizeF arrange(const Constraints& constraints) override {
+        const QSizeF headSize = head().fit({constraints.maxWidth, constraints.maxWidth, 0, unbounded});
         double height = headSize.height();
         if (children().size() > 1) {
-            height += children().back()->fit({room.minWidth, room.maxWidth, 0, unbounded}).height();
+            height += children().back()->fit({constraints.minWidth, constraints.maxWidth, 0, unbounded}).height();
             children().back()->moveTo({0, headSize.height()});
         }
-        return {room.maxWidth, height};
+        return {constraints.maxWidth, height};
     }
     void settled() override { placeHead(); }
 };

@@ -50,7 +50,7 @@ struct Headed {
     static OpenedPart open();
 };
 
-// Told by what floats over the lower edge of a page: its end scrolls clear of it, as does what gets the keyboard.
+// Told by what floats over the lower edge of a page: its end scrolls clear of it, as does what gets the focus.
 struct CoveredBelow {
     double height = 0;
     bool operator==(const CoveredBelow&) const = default;

@@ -180,7 +180,7 @@ public:
     QAccessible::Role role() const override { return QAccessible::Notification; }
     QAccessible::State state() const override { return {}; }
 
-    // What was said last stays at the end of its window, to be read again.
+    // The last announcement stays at the end of its window, to be read again.
     static QAccessibleInterface* on(const QWidget* host) {
         auto* last = latest.empty() ? nullptr : QAccessible::accessibleInterface(latest.back());
         return last && static_cast<NewsAccessible*>(last)->host_ == host ? last : nullptr;

@@ -2,7 +2,7 @@
 
 #include "engine/views/part.h"
 
-// What the screen says, in one reading for screen readers and for tests.
+// The text of the screen, in one reading for screen readers and for tests.
 
 // The parts within another that have words or a widget of their own, in reading order. What lies under a dialog isn't
 // read. A widget may hold further ones.
@@ -17,7 +17,7 @@ QString spokenName(const Part& part);
 // Whether the control or the label around a part says its words already.
 bool isSaidAbove(const Part& part);
 
-// What a page or dialog is called: its title, if one is marked, or else its first words that are no control's.
+// The name of a page or dialog: its title, if one is marked, or else its first words that are no control's.
 QString spokenTitle(const Part& part);
 
 // Marks the title where a page says something else before it.
@@ -33,7 +33,7 @@ void speakToScreenReaders();
 // Screen readers say the text at once, wherever they are.
 void sayNow(const Context& from, const QString& text);
 
-// For what appears while the keyboard is elsewhere. Its texts are said when it appears, and when they change.
+// For what appears while the focus is elsewhere. Its texts are said when it appears, and when they change.
 struct News {
     View child;
     class State;

@@ -29,11 +29,11 @@ bool isWithinLocked(const QWidget& widget) {
     return part != nullptr;
 }
 
-// The topmost part that keeps the keyboard to itself.
-Part* keyboardArea(Part& part) {
+// The topmost part that keeps the focus to itself.
+Part* focusScope(Part& part) {
     if (!takesInput(part)) return nullptr;
     for (auto child = part.children().rbegin(); child != part.children().rend(); ++child)
-        if (Part* area = keyboardArea(**child)) return area;
+        if (Part* area = focusScope(**child)) return area;
     return part.blocksKeysBelow() ? &part : nullptr;
 }
 
@@ -43,11 +43,11 @@ bool interceptsWithin(const Part& around, QWidget& receiver, QEvent& event) {
     });
 }
 
-// Those who watch keys hear them from the outermost inwards. Where a page or dialog has the keyboard and nothing
-// within, that is everybody there.
+// Key watches hear keys from the outermost inwards. Where a page or dialog has the focus and nothing within, that is
+// everybody there.
 bool interceptsKey(Part& root, QWidget& receiver, QEvent& event) {
     Part* focused = partShowing(receiver);
-    Part* area = keyboardArea(root);
+    Part* area = focusScope(root);
     if (!area) area = &root;
     const auto isWithin = [](const Part* part, const Part* around) {
         while (part && part != around) part = part->parent();
@@ -61,7 +61,7 @@ bool interceptsKey(Part& root, QWidget& receiver, QEvent& event) {
            (hasNobody && interceptsWithin(*area, receiver, event));
 }
 
-// The one stop of a group: who has the keyboard, or else what is selected.
+// The one stop of a group: who has the focus, or else what is selected.
 void keepOneStop(std::vector<QWidget*>& found, size_t first, const QWidget* has) {
     const std::span group = std::span{found}.subspan(first);
     if (group.empty()) return;
@@ -75,7 +75,7 @@ void keepOneStop(std::vector<QWidget*>& found, size_t first, const QWidget* has)
     found.resize(first + 1);
 }
 
-// Widgets that take the keyboard, in the order they are read, and the one that `has` it, even if it is switched off.
+// Widgets that take the focus, in the order they are read, and the one that `has` it, even if it is switched off.
 void collectFocusable(const Part& part, std::vector<QWidget*>& found, const QWidget* has = nullptr) {
     for (Part* child : part.children()) {
         if (QWidget* widget = child->widget()) {
@@ -109,7 +109,7 @@ void hideFocusLine(QWidget* focused) {
 
 enum class KeyAnswer { Unheard, Taken, Blocked };
 
-// What lies on top hears a key first, and inner parts before outer ones. A menu beside the page scrolls only for
+// The uppermost parts hear a key first, and inner parts before outer ones. A menu beside the page scrolls only for
 // whoever is in it.
 KeyAnswer offerKey(Part& part, QKeyCombination key) {
     if (!takesInput(part)) return KeyAnswer::Unheard;
@@ -126,14 +126,14 @@ KeyAnswer offerKey(Part& part, QKeyCombination key) {
 class Stage::Root final : public Part {
 public:
     Root(Stage& stage) { openAsRoot(stage); }
-    void take(const Blueprint*) override {}
+    void takeBlueprint(const Blueprint*) override {}
     View view;
 
 private:
     void buildAgain() override { show(view); }
-    QSizeF arrange(const Room& room) override {
-        for (Part* child : children()) child->fit(room);
-        return {room.maxWidth, room.maxHeight};
+    QSizeF arrange(const Constraints& constraints) override {
+        for (Part* child : children()) child->fit(constraints);
+        return {constraints.maxWidth, constraints.maxHeight};
     }
 };
 
@@ -172,7 +172,7 @@ void Stage::frame() {
         isFrameDue_ = true;  // no further event for what this frame handles itself
         providers_.settle();
         buildMarked();
-        root_->fit(Room::exactly(size()));
+        root_->fit(Constraints::exactly(size()));
         root_->settle({0, 0});
         isAtRest = marked_.empty() && !root_->isLayoutDue() && providers_.isSettled();
     }
@@ -221,24 +221,24 @@ void Stage::afterFrame(std::function<void()> action) {
 }
 
 Part* Stage::findInFront(const std::function<bool(Part&)>& isMeant) const {
-    Part* area = keyboardArea(*root_);
+    Part* area = focusScope(*root_);
     return findWithin(area ? *area : *root_, isMeant);
 }
 
 // Qt looks what lies under the pointer when that moves, and when a widget comes or goes, but not when one moves.
 void Stage::pointAgain() {
     if (!window()->underMouse() || QGuiApplication::mouseButtons() != Qt::NoButton) return;
-    const QPointF place = window()->mapFromGlobal(pointer_);
+    const QPointF at = window()->mapFromGlobal(pointer_);
     // Once the window is smaller, the system tells that the pointer has left. A move outside of it would lose that.
-    if (!window()->rect().contains(place.toPoint())) return;
-    const QWidget* pointed = window()->childAt(place.toPoint());
+    if (!window()->rect().contains(at.toPoint())) return;
+    const QWidget* pointed = window()->childAt(at.toPoint());
     if (!pointed) pointed = window();
     const auto isHovered = [](const QObject* each) {
         return each->isWidgetType() && static_cast<const QWidget*>(each)->underMouse();
     };
     if (isHovered(pointed) && std::ranges::none_of(pointed->children(), isHovered)) return;
     QCoreApplication::postEvent(window()->windowHandle(),
-                                new QMouseEvent{QEvent::MouseMove, place, pointer_, Qt::NoButton, {}, {}});
+                                new QMouseEvent{QEvent::MouseMove, at, pointer_, Qt::NoButton, {}, {}});
 }
 
 bool Stage::event(QEvent* event) {
@@ -282,7 +282,7 @@ bool Stage::eventFilter(QObject* receiver, QEvent* event) {
     return false;
 }
 
-// What takes no input hears no keys: they are for whoever is around it, and Tab leads out.
+// Parts that take no input hear no keys: those are for the parts around them, and Tab leads out.
 bool Stage::passesBy(QEvent& typing) {
     if (typing.type() != QEvent::KeyPress) return true;
     auto& key = static_cast<QKeyEvent&>(typing);
@@ -293,14 +293,13 @@ bool Stage::passesBy(QEvent& typing) {
 
 // Impatient fingers go on clicking where a first click has opened or closed something. What lies there now isn't meant.
 bool Stage::isLateClick(const QMouseEvent& press) {
-    const QPoint place = press.globalPosition().toPoint();
-    auto& [lastPlace, lastMeant, rest] = lastClick_;
-    const bool isRepeated =
-        rest.isRunning() && (place - lastPlace).manhattanLength() < QApplication::startDragDistance();
+    const QPoint at = press.globalPosition().toPoint();
+    auto& [lastAt, lastMeant, rest] = lastClick_;
+    const bool isRepeated = rest.isRunning() && (at - lastAt).manhattanLength() < QApplication::startDragDistance();
     rest = after(Millis{QApplication::doubleClickInterval()}, [] {});
-    QWidget* meant = childAt(mapFromGlobal(place));
+    QWidget* meant = childAt(mapFromGlobal(at));
     if (isRepeated && meant != lastMeant) return true;
-    lastPlace = place;
+    lastAt = at;
     lastMeant = meant;
     return false;
 }
@@ -320,25 +319,25 @@ void Stage::keyPressEvent(QKeyEvent* event) {
     if (offerKey(*root_, event->keyCombination()) != KeyAnswer::Taken) QWidget::keyPressEvent(event);
 }
 
-// A click that nobody wanted takes the keyboard from whoever has it, and the next Tab goes on from there. One on a
+// A click that nobody wanted takes the focus from whoever has it, and the next Tab goes on from there. One on a
 // button leaves it where it is.
 void Stage::mousePressEvent(QMouseEvent* event) {
-    const QPoint place = event->position().toPoint();
-    QWidget* around = childAt(place);
+    const QPoint at = event->position().toPoint();
+    QWidget* around = childAt(at);
     lostFocus_ = nullptr;
-    lastFocus_ = {nullptr, around, around ? around->parentWidget() : nullptr, {place, QSize{1, 1}}};
+    lastFocus_ = {nullptr, around, around ? around->parentWidget() : nullptr, {at, QSize{1, 1}}};
     tabsBegin_ = {};
     setFocus(Qt::MouseFocusReason);
 }
 
-void Stage::giveKeyboard(QWidget& widget) {
+void Stage::giveFocus(QWidget& widget) {
     widget.setFocus(Qt::PopupFocusReason);
     if (widget.isEnabled()) return rememberFocus();  // it may be gone before the next frame stands
     setFocus(Qt::OtherFocusReason);
     lostFocus_ = &widget;
 }
 
-QWidget* Stage::keyboardOwner() const {
+QWidget* Stage::focusOwner() const {
     QWidget* current = window()->focusWidget();
     return lostFocus_ && (!current || current == this) ? lostFocus_.data() : current;
 }
@@ -356,7 +355,7 @@ void Stage::rememberFocus() {
     lastFocus_ = {current, parent, parent->parentWidget(), {current->mapTo(this, QPoint{}), current->size()}};
 }
 
-// Whoever lost the keyboard gets it back when it can be used again, unless it went elsewhere. With nobody, the stage
+// A widget that lost the focus gets it back when it can be used again, unless it went elsewhere. With nobody, the stage
 // has it, so that shortcuts work.
 void Stage::settleFocus() {
     QWidget* current = window()->focusWidget();
@@ -367,7 +366,7 @@ void Stage::settleFocus() {
 }
 
 bool Stage::focusNextPrevChild(bool next) {
-    // Qt also asks when the widget with the keyboard is hidden or switched off: no other takes over unasked.
+    // Qt also asks when the widget with the focus is hidden or switched off: no other takes over unasked.
     QWidget* current = focusWidget();
     if (current && current != this && !(current->isVisibleTo(this) && current->isEnabled())) {
         lostFocus_ = current;
@@ -375,14 +374,14 @@ bool Stage::focusNextPrevChild(bool next) {
         return true;
     }
     std::vector<QWidget*> focusable;
-    const Part* area = keyboardArea(*root_);
-    const QWidget* owner = keyboardOwner();
+    const Part* area = focusScope(*root_);
+    const QWidget* owner = focusOwner();
     collectFocusable(area ? *area : *root_, focusable, owner);
     if (focusable.empty()) return false;
-    const auto place = std::ranges::find(focusable, owner);
+    const auto at = std::ranges::find(focusable, owner);
     QWidget* target = next ? focusable.front() : focusable.back();
-    if (place != focusable.end()) {
-        const size_t count = focusable.size(), now = place - focusable.begin();
+    if (at != focusable.end()) {
+        const size_t count = focusable.size(), now = at - focusable.begin();
         target = focusable[(now + (next ? 1 : count - 1)) % count];
     } else if (QWidget* neighbour = besideLostFocus(focusable)) {
         target = neighbour;
@@ -394,13 +393,13 @@ bool Stage::focusNextPrevChild(bool next) {
     return true;
 }
 
-// When a button went away under the keyboard, as that of a debt just settled, the next Tab leads to what is nearest:
+// When a button went away under the focus, as that of a debt just settled, the next Tab leads to what is nearest:
 // its row, or what has taken its place.
 QWidget* Stage::besideLostFocus(const std::vector<QWidget*>& focusable) const {
-    const auto& [widget, parent, grandparent, place] = lastFocus_;
+    const auto& [widget, parent, grandparent, at] = lastFocus_;
     const QWidget* around = parent ? parent : grandparent;
     if (widget || !around) return nullptr;
-    const QPoint start{place.left(), place.center().y()};  // whatever unfolds there is read from its beginning
+    const QPoint start{at.left(), at.center().y()};  // whatever unfolds there is read from its beginning
     const auto distance = [this, start](const QWidget* other) {
         const QRect bounds{other->mapTo(this, QPoint{}), other->size()};
         const QPoint closest{std::clamp(start.x(), bounds.left(), bounds.right()),

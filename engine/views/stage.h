@@ -21,9 +21,9 @@ public:
     void requestFrame();
     void frame();                                   // now, instead of at the next turn of the event loop
     void afterFrame(std::function<void()> action);  // once, when the next frame stands
-    void giveKeyboard(QWidget& widget);             // now, or as soon as it can be used
-    QWidget* keyboardOwner() const;                 // who has it, or gets it back as soon as it can be used
-    void beginTabsIn(const Context& part);          // gives the keyboard to nobody: the next Tab leads there
+    void giveFocus(QWidget& widget);                // now, or as soon as it can be used
+    QWidget* focusOwner() const;                    // who has it, or gets it back as soon as it can be used
+    void beginTabsIn(const Context& part);          // gives the focus to nobody: the next Tab leads there
     int builds() const { return builds_; }          // parts built so far
 
     // Of what hears keys now, as a dialog does and the page below it doesn't: of layers the uppermost comes first, of
@@ -59,14 +59,14 @@ private:
     std::set<std::pair<int, Part*>> marked_;  // by depth: outer parts first
     std::set<std::pair<int, Part*>> asleep_;  // marked while they are hidden: built when they are shown again
     std::vector<std::function<void()>> afterFrame_;
-    QPointer<QWidget> lostFocus_;  // had the keyboard when it was hidden or switched off
+    QPointer<QWidget> lostFocus_;  // had the focus when it was hidden or switched off
     struct {
         QPointer<QWidget> widget, parent, grandparent;
-        QRect place;
+        QRect at;
     } lastFocus_;
     Context tabsBegin_;
     struct {
-        QPoint place;
+        QPoint at;
         QPointer<QWidget> meant;
         Timer rest;
     } lastClick_;

@@ -20,5 +20,5 @@ struct ArrowRows {
     static OpenedPart open();
 };
 
-// What the Tab key leads to within a part, in the order it is read.
+// The widgets that Tab leads to within a part, in reading order.
 std::vector<QWidget*> tabStopsWithin(const Part& part);

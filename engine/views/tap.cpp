@@ -136,7 +136,7 @@ private:
         });
         return true;
     }
-    // What it opens may take a moment to come, and then selects its text first.
+    // The field that it opens may take a moment to come, and then selects its text first.
     void openWith(const QString& typed) {
         typing_ = after(1s, [this] { QObject::disconnect(opening_); });
         opening_ = QObject::connect(qApp, &QApplication::focusChanged, this, [this, typed](QWidget*, QWidget* field) {
@@ -151,7 +151,7 @@ private:
         click();
     }
 
-    // Those that a radio button or a tab is chosen among stand nearest around it.
+    // The radio buttons or tabs of one group have the nearest common part around them.
     bool goBeside(int key) {
         const int step = key == Qt::Key_Left || key == Qt::Key_Up ? -1 : key == Qt::Key_Right || key == Qt::Key_Down;
         const QAccessible::Role role = part().spokenRole();
@@ -310,7 +310,7 @@ class TabGroupPart final : public WrappingPart<TabGroup> {
         const std::vector<QWidget*> stops = tabStopsWithin(*this);
         const auto now = std::ranges::find(stops, &focused);
         if (now == stops.end() || isInRows(focused)) return false;
-        const size_t count = stops.size(), place = now - stops.begin();
+        const size_t count = stops.size(), index = now - stops.begin();
         const auto go = [&](size_t to) {
             stops[to]->setFocus(Qt::TabFocusReason);
             reveal(*partOn(stops[to]));
@@ -318,9 +318,9 @@ class TabGroupPart final : public WrappingPart<TabGroup> {
         };
         switch (static_cast<QKeyEvent&>(event).key()) {
             case Qt::Key_Up:
-            case Qt::Key_Left: return go((place + count - 1) % count);
+            case Qt::Key_Left: return go((index + count - 1) % count);
             case Qt::Key_Down:
-            case Qt::Key_Right: return go((place + 1) % count);
+            case Qt::Key_Right: return go((index + 1) % count);
             case Qt::Key_Home: return go(0);
             case Qt::Key_End: return go(count - 1);
             default: return false;

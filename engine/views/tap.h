@@ -19,7 +19,7 @@ struct TapTints {
     bool operator==(const TapTints&) const = default;
 };
 
-// Anything that can be tapped: with the mouse, or with Enter or Space when it has the keyboard. Where a form is done by
+// Anything that can be tapped: with the mouse, or with Enter or Space when it has the focus. Where a form is done by
 // Enter, that is so on what is checked, switched or already chosen, too. What is typed on a Choice opens it and goes on
 // there. Without an action it is shown as disabled.
 struct Tap {
@@ -40,14 +40,14 @@ struct Tap {
     static OpenedPart open();
 };
 
-// The line around the part that has the keyboard.
+// The line around the part that has the focus.
 struct FocusLine {
     QColor color = {0, 120, 215};
     double width = 2;
     bool operator==(const FocusLine&) const = default;
 };
 
-// Keys that act wherever the keyboard is within this part, the innermost first.
+// Keys that act wherever the focus is within this part, the innermost first.
 struct Shortcuts {
     struct Entry {
         QKeySequence keys;
@@ -58,8 +58,8 @@ struct Shortcuts {
     static OpenedPart open();
 };
 
-// Hears every key pressed within this part before the field or button that has the keyboard does, and before other
-// watches within. When `takesKey` answers true, none of them sees the key. While no part has the keyboard, a watch
+// Hears every key pressed within this part before the field or button that has the focus does, and before other
+// watches within. When `takesKey` answers true, none of them sees the key. While no part has the focus, a watch
 // hears all keys, unless a dialog covers it.
 struct KeyWatch {
     std::function<bool(const QKeyEvent& key)> takesKey;
@@ -67,7 +67,7 @@ struct KeyWatch {
     static OpenedPart open();
 };
 
-// What a part says of itself when its texts don't: for pictures and painted parts, or to replace what is within.
+// A name for a part whose texts don't tell: for pictures and painted parts, or to replace what is within.
 struct Spoken {
     QString label;
     bool hidesChildText = false;

@@ -137,12 +137,13 @@ private:
         return style;
     }
 
-    QSizeF arrange(const Room& room) override {
-        laidOut_ = layOut(view().text, view().style, defaults_, room.maxWidth == unbounded ? 1e9 : room.maxWidth);
+    QSizeF arrange(const Constraints& constraints) override {
+        laidOut_ = layOut(view().text, view().style, defaults_,
+                          constraints.maxWidth == unbounded ? 1e9 : constraints.maxWidth);
         return laidOut_.size();
     }
 
-    // What is cut can be read whole under the pointer.
+    // A cut text can be read whole under the pointer.
     bool intercepts(QWidget& receiver, QEvent& event) override {
         if (event.type() != QEvent::ToolTip || host() != &receiver || !receiver.toolTip().isEmpty()) return false;
         if (!isCut() || !boundsOnHost().contains(static_cast<QHelpEvent&>(event).pos())) return false;
@@ -222,16 +223,16 @@ private:
         lookChanged();
     }
 
-    QSizeF arrange(const Room& room) override {
+    QSizeF arrange(const Constraints& constraints) override {
         const auto links = writeRuns();
         const TextStyle& style = view().style;
-        const bool fills = style.align != TextAlign::Start && room.maxWidth != unbounded;
+        const bool fills = style.align != TextAlign::Start && constraints.maxWidth != unbounded;
         layout_->setTextOption(QTextOption{!fills                             ? Qt::AlignLeft
                                            : style.align == TextAlign::Center ? Qt::AlignHCenter
                                                                               : Qt::AlignRight});
         const double lineHeight =
             fontFace(style, defaults_).size * (style.lineHeight > 0 ? style.lineHeight : defaults_.lineHeight);
-        const double width = room.maxWidth == unbounded ? 1e6 : room.maxWidth;
+        const double width = constraints.maxWidth == unbounded ? 1e6 : constraints.maxWidth;
         double top = 0, widest = 0;
         layout_->beginLayout();
         for (QTextLine line = layout_->createLine(); line.isValid(); line = layout_->createLine()) {
@@ -281,7 +282,7 @@ private:
         const QTextLine line = layout_->lineForTextPosition(start);
         end = std::min(end, line.textStart() + line.textLength());
         const double from = line.cursorToX(start);
-        link.fit(Room::exactly({line.cursorToX(end) - from, lineHeight}));
+        link.fit(Constraints::exactly({line.cursorToX(end) - from, lineHeight}));
         link.moveTo({from, line.y() + (line.height() - lineHeight) / 2});
         return end;
     }

@@ -6,7 +6,7 @@
 
 enum class TextAlign { Start, Center, End };
 
-// What a style leaves open comes from the TextDefaults above it.
+// Members that a style leaves open come from the TextDefaults above it.
 struct TextStyle {
     double size = 0;
     int weight = 0;  // 100 to 900

@@ -19,20 +19,20 @@
 
 void TextEditor::edit(std::shared_ptr<TextValue> value) {
     value_ = std::move(value);
-    steps_ = {};
+    history_ = {};
     write(*value_);
 }
 
-void TextEditor::change(const TextValue& value) {
+void TextEditor::setValue(const TextValue& value) {
     if (value.text != value_->text) remember(*value_, value);
     *value_ = value;
     write(value);
 }
 
-void TextEditor::bringBack(const TextValue& value, Steps steps) {
+void TextEditor::bringBack(const TextValue& value, History history) {
     *value_ = value;
     write(value);
-    steps_ = std::move(steps);
+    history_ = std::move(history);
 }
 
 // The text shown was changed by hand.
@@ -49,7 +49,7 @@ void TextEditor::takeEdit() {
     *value_ = now;
     if (now.text == before.text) return;
     remember(before, typed);
-    steps_.lastEdit = now;
+    history_.lastEdit = now;
     owner_.edited();
 }
 
@@ -58,7 +58,7 @@ void TextEditor::remember(const TextValue& before, const TextValue& typed) {
     if (isSecret()) return;
     const int growth = int(typed.text.size() - before.text.size());
     const bool endsWord = growth == 1 && typed.caret > 0 && typed.text[typed.caret - 1].isSpace();
-    auto& [past, future, lastEdit, lastGrowth] = steps_;
+    auto& [past, future, lastEdit, lastGrowth] = history_;
     const bool goesOn = std::abs(growth) == 1 && growth == lastGrowth && before == lastEdit && !endsWord;
     lastGrowth = growth;
     future.clear();
@@ -70,7 +70,7 @@ void TextEditor::step(std::vector<TextValue>& from, std::vector<TextValue>& to) 
     if (from.empty()) return;
     to.push_back(std::exchange(*value_, from.back()));
     from.pop_back();
-    steps_.lastGrowth = 0;
+    history_.lastGrowth = 0;
     write(*value_);
     owner_.edited();
 }
@@ -210,8 +210,8 @@ protected:
                              [this, action] { handle([action] { return action(), true; }); });
         };
         const bool canCopy = value_->hasSelection() && !isSecret();
-        add("Annuler", !steps().past.empty(), [this] { stepBack(); });
-        add("Rétablir", !steps().future.empty(), [this] { stepForward(); });
+        add("Annuler", !history().past.empty(), [this] { undoEdit(); });
+        add("Rétablir", !history().future.empty(), [this] { redoEdit(); });
         menu->addSeparator();
         add("Couper", canCopy, [this] { this->cut(); });
         add("Copier", canCopy, [this] { this->copy(); });
@@ -224,7 +224,7 @@ protected:
 private:
     static constexpr bool isOneLine = std::is_same_v<Widget, QLineEdit>;
 
-    // Once screen readers have heard who has the keyboard: told of the selection before, they leave out the field's
+    // Once screen readers have heard who has the focus: told of the selection before, they leave out the field's
     // name.
     void selectSoon(const TextValue& value) {
         dueSelection_ = {shown(), value};
@@ -246,8 +246,8 @@ private:
 
     bool takeKey(QKeyEvent& event) {
         const bool isEnter = event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
-        if (event.matches(QKeySequence::Undo)) return stepBack(), true;
-        if (event.matches(QKeySequence::Redo)) return stepForward(), true;
+        if (event.matches(QKeySequence::Undo)) return undoEdit(), true;
+        if (event.matches(QKeySequence::Redo)) return redoEdit(), true;
         if (isEnter && !(event.modifiers() & Qt::ShiftModifier) && owner_.takesEnter(event.isAutoRepeat())) return true;
         if (usesKey(event.key())) return false;
         event.ignore();  // a part above may use it
@@ -305,9 +305,9 @@ private:
 
     void setLook(const Look& look) override {
         EditorOf::setLook(look);
-        const Insets& room = look.padding;
+        const Insets& padding = look.padding;
         constexpr QMargins inBuilt{2, 1, 2, 1};  // Qt keeps them free around the text
-        setTextMargins(QMarginsF{room.left, room.top, room.right, room.bottom}.toMargins() - inBuilt);
+        setTextMargins(QMarginsF{padding.left, padding.top, padding.right, padding.bottom}.toMargins() - inBuilt);
         setAlignment(Qt::AlignVCenter | (look.align == TextAlign::Start    ? Qt::AlignLeft
                                          : look.align == TextAlign::Center ? Qt::AlignHCenter
                                                                            : Qt::AlignRight));
@@ -325,7 +325,7 @@ private:
                                                          : selectionStart();
     }
     void writeToWidget(const TextValue& value) override {
-        // Qt scrolls to the caret. Without the keyboard a long text is read from its beginning.
+        // Qt scrolls to the caret. Without the focus a long text is read from its beginning.
         const int caret = window()->focusWidget() == this || value.hasSelection() ? value.caret : 0;
         if (text() != value.text) setText(value.text);
         if (hasSelectedText()) deselect();  // a screen reader hears of it, and misses the focus that comes with it
@@ -389,8 +389,8 @@ public:
 private:
     void setLook(const Look& look) override {
         EditorOf::setLook(look);
-        const Insets& room = look.padding;
-        setViewportMargins(QMarginsF{room.left, room.top, room.right, room.bottom}.toMargins());
+        const Insets& padding = look.padding;
+        setViewportMargins(QMarginsF{padding.left, padding.top, padding.right, padding.bottom}.toMargins());
     }
     void setSecret(bool) override {}
     double lineHeight() const override { return heightOf("x", caretWidth); }
@@ -418,7 +418,7 @@ private:
     bool viewportEvent(QEvent* event) override {
         return handle([&] { return QPlainTextEdit::viewportEvent(event); });
     }
-    // Qt leaves what is clicked around the letters, or with another button, to the page, which takes the keyboard then.
+    // Qt leaves what is clicked around the letters, or with another button, to the page, which takes the focus then.
     bool event(QEvent* event) override {
         const auto* mouse = dynamic_cast<QMouseEvent*>(event);
         if (!mouse) return EditorOf::event(event);

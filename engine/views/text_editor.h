@@ -35,17 +35,17 @@ public:
     static TextEditor* forLines(Owner& owner, QWidget* parent);
 
     void edit(std::shared_ptr<TextValue> value);  // kept up to date, with the selection from before it lost the focus
-    void change(const TextValue& value);          // by the program: tells nobody
-    void stepBack() { step(steps_.past, steps_.future); }
-    void stepForward() { step(steps_.future, steps_.past); }
+    void setValue(const TextValue& value);        // by the program: tells nobody
+    void undoEdit() { step(history_.past, history_.future); }
+    void redoEdit() { step(history_.future, history_.past); }
 
-    struct Steps {
+    struct History {
         std::vector<TextValue> past, future;
         TextValue lastEdit;
         int lastGrowth = 0;
     };
-    const Steps& steps() const { return steps_; }
-    void bringBack(const TextValue& value, Steps steps);  // as both were: tells nobody
+    const History& history() const { return history_; }
+    void bringBack(const TextValue& value, History history);  // as both were: tells nobody
     std::vector<TextFormatter> formatters;
 
     virtual QWidget& widget() = 0;
@@ -72,5 +72,5 @@ private:
     void remember(const TextValue& before, const TextValue& typed);
     void step(std::vector<TextValue>& from, std::vector<TextValue>& to);
 
-    Steps steps_;
+    History history_;
 };

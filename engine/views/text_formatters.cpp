@@ -2,8 +2,8 @@
 
 void TextValue::replace(int at, int length, const QString& with) {
     text.replace(at, length, with);
-    for (int* place : {&anchor, &caret})
-        if (*place > at) *place = std::max(at, *place - length) + int(with.size());
+    for (int* index : {&anchor, &caret})
+        if (*index > at) *index = std::max(at, *index - length) + int(with.size());
 }
 
 void TextValue::replaceSelection(const QString& with) {

@@ -3,7 +3,7 @@
 #include <functional>
 #include <QString>
 
-// What a field holds at one moment. The selection lies between the anchor and the caret.
+// The content of a field at one moment. The selection lies between the anchor and the caret.
 struct TextValue {
     QString text;
     int anchor = 0, caret = 0;
@@ -15,8 +15,8 @@ struct TextValue {
     bool operator==(const TextValue&) const = default;
 };
 
-// Has a say in every edit made by hand: sees the text before and after it, and returns what the field shall hold.
-// Those of a field work one after the other.
+// Has a say in every edit made by hand: sees the text before and after it, and returns what the field shall hold. A
+// field's formatters work one after the other.
 using TextFormatter = std::function<TextValue(const TextValue& before, TextValue now)>;
 
 // Rewrites a text letter by letter; anchor and caret keep their places between the letters.

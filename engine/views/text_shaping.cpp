@@ -137,11 +137,11 @@ void ShapedLine::draw(QPainter& painter, QPointF topLeft) const {
         for (const Piece& piece : pieces_) {
             const auto [runs, width, ascent] = glyphsOf(piece.text, face_.font);
             const double inset = piece.isFigure ? (face_.figureWidth - width) / 2 : 0;
-            const QPointF place{piece.x + inset, face_.metrics.ascent() - ascent};
-            for (const QGlyphRun& run : runs) glyphs_.emplace_back(place, run);
+            const QPointF offset{piece.x + inset, face_.metrics.ascent() - ascent};
+            for (const QGlyphRun& run : runs) glyphs_.emplace_back(offset, run);
         }
     }
-    for (const auto& [place, run] : glyphs_) painter.drawGlyphRun(topLeft + place, run);
+    for (const auto& [offset, run] : glyphs_) painter.drawGlyphRun(topLeft + offset, run);
 }
 
 std::shared_ptr<const ShapedLine> shapedLine(const QString& text, const FontFace& face, bool hasEqualFigures) {

@@ -27,7 +27,7 @@ public:
         question << appearance << colourScheme;
         auto* answer = new QDBusPendingCallWatcher{bus.asyncCall(question), this};
         connect(answer, &QDBusPendingCallWatcher::finished, this, [this, answer] {
-            if (!answer->isError()) tell(answer->reply().arguments().value(0));
+            if (!answer->isError()) reportTheme(answer->reply().arguments().value(0));
             answer->deleteLater();
         });
     }
@@ -35,11 +35,11 @@ public:
 private Q_SLOTS:
     void settingChanged(const QDBusMessage& signal) {
         const QVariantList values = signal.arguments();
-        if (values.value(0) == appearance && values.value(1) == colourScheme) tell(values.value(2));
+        if (values.value(0) == appearance && values.value(1) == colourScheme) reportTheme(values.value(2));
     }
 
 private:
-    void tell(QVariant value) {
+    void reportTheme(QVariant value) {
         while (value.canConvert<QDBusVariant>()) value = value.value<QDBusVariant>().variant();
         constexpr uint prefersDark = 1;
         changed_(value.toUInt() == prefersDark);

@@ -16,9 +16,9 @@ QString nameFilter(const Json& filter) {
 // A dialog opens in the folder where the last one of its kind was left, and the first where the system keeps such
 // files.
 QString& lastFolder(const QString& kind) {
-    static const auto place = [](auto location) { return QStandardPaths::writableLocation(location); };
-    static QHash<QString, QString> folders{{"photos", place(QStandardPaths::PicturesLocation)},
-                                           {"documents", place(QStandardPaths::DocumentsLocation)}};
+    static const auto folder = [](auto location) { return QStandardPaths::writableLocation(location); };
+    static QHash<QString, QString> folders{{"photos", folder(QStandardPaths::PicturesLocation)},
+                                           {"documents", folder(QStandardPaths::DocumentsLocation)}};
     return folders[kind];
 }
 

@@ -25,14 +25,14 @@ Notices::Notices(QString file, std::function<void(const Json& notice)> show)
 bool Notices::showFor(std::optional<qint64> user) {
     const bool isAnother = std::exchange(user_, user) != user;
     reread();
-    if (std::erase_if(waiting_, [this](const auto& entry) { return !isOwn(entry.second); })) keep();
+    if (std::erase_if(waiting_, [this](const auto& entry) { return !isOwn(entry.second); })) save();
     showDue();
     return isAnother;
 }
 
 void Notices::correctClock(qint64 delay) {
     reread();
-    if (std::exchange(clockDelay_, delay) != delay) keep();
+    if (std::exchange(clockDelay_, delay) != delay) save();
 }
 
 bool Notices::isOwn(const Json& notice) const { return user_ && jsonAt(notice, "user") == *user_; }
@@ -44,18 +44,18 @@ void Notices::schedule(Json notice) {
     Json& known = waiting_[notice.at("id").get<qint64>()];
     if (known == notice) return;  // every list of debts schedules all its notices again
     known = notice;
-    keep();
+    save();
     showDue();
 }
 
 void Notices::cancel(qint64 id) {
     reread();
-    if (waiting_.erase(id)) keep();
+    if (waiting_.erase(id)) save();
 }
 
 void Notices::cancelAbout(const Json& about) {
     reread();
-    if (std::erase_if(waiting_, [&](const auto& entry) { return jsonAt(entry.second, "about") == about; })) keep();
+    if (std::erase_if(waiting_, [&](const auto& entry) { return jsonAt(entry.second, "about") == about; })) save();
 }
 
 void Notices::showDue() {
@@ -67,7 +67,7 @@ void Notices::showDue() {
         if (isDue(entry)) due.push_back(entry.second);
     if (due.empty()) return;
     std::erase_if(waiting_, isDue);
-    keep();
+    save();
     for (const Json& notice : due)
         if (timeOf(notice).date() == now.date()) show_(notice);
 }
@@ -84,7 +84,7 @@ void Notices::reread() {
     }
 }
 
-void Notices::keep() {
+void Notices::save() {
     Json all = Json::array();
     for (const auto& [id, notice] : waiting_) all.push_back(notice);
     if (clockDelay_ != 0) all.push_back({{"clockDelay", clockDelay_}});  // beside the notices, without an id

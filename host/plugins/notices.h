@@ -24,7 +24,7 @@ private:
     bool isOwn(const Json& notice) const;
     void showDue();
     void reread();
-    void keep();
+    void save();
 
     QString file_;
     std::function<void(const Json& notice)> show_;

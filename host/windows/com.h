@@ -5,7 +5,7 @@
 #include <memory>
 #include <stdexcept>
 
-// What Windows offers as objects with interfaces.
+// Helpers for Windows' objects with interfaces.
 
 struct Release {
     void operator()(IUnknown* part) const { part->Release(); }

@@ -14,8 +14,8 @@ namespace {
 
 // The result is empty when the argument is no valid text: half of a character can't be written in UTF-8.
 QByteArray utf8(const wchar_t* text) {
-    const auto convert = [text](char* place, int room) {
-        return WideCharToMultiByte(CP_UTF8, WC_ERR_INVALID_CHARS, text, -1, place, room, nullptr, nullptr);
+    const auto convert = [text](char* buffer, int room) {
+        return WideCharToMultiByte(CP_UTF8, WC_ERR_INVALID_CHARS, text, -1, buffer, room, nullptr, nullptr);
     };
     QByteArray converted{std::max(convert(nullptr, 0) - 1, 0), '\0'};
     convert(converted.data(), int(converted.size()) + 1);
@@ -28,17 +28,17 @@ public:
     ThemeFollower(QObject* parent, std::function<void(bool isDark)> changed)
         : QObject{parent}, changed_{std::move(changed)} {
         qApp->installNativeEventFilter(this);
-        tell();
+        reportTheme();
     }
 
 private:
     bool nativeEventFilter(const QByteArray&, void* event, qintptr*) override {
         const auto message = static_cast<MSG*>(event)->message;
-        if (message == WM_SETTINGCHANGE || message == WM_DWMCOLORIZATIONCOLORCHANGED) tell();
+        if (message == WM_SETTINGCHANGE || message == WM_DWMCOLORIZATIONCOLORCHANGED) reportTheme();
         return false;
     }
 
-    void tell() {
+    void reportTheme() {
         const QSettings choice{R"(HKEY_CURRENT_USER\Software\Microsoft\Windows\CurrentVersion\Themes\Personalize)",
                                QSettings::NativeFormat};
         const QVariant isLight = choice.value("AppsUseLightTheme");

@@ -12,21 +12,21 @@
 
 namespace {
 
-struct FreePlace {
-    void operator()(ITEMIDLIST* place) const { ILFree(place); }
+struct FreeItem {
+    void operator()(ITEMIDLIST* item) const { ILFree(item); }
 };
-using Place = std::unique_ptr<ITEMIDLIST, FreePlace>;
+using Item = std::unique_ptr<ITEMIDLIST, FreeItem>;
 
-Place placeOf(const QString& path) {
-    return Place{ILCreateFromPathW(reinterpret_cast<const wchar_t*>(QDir::toNativeSeparators(path).utf16()))};
+Item itemOf(const QString& path) {
+    return Item{ILCreateFromPathW(reinterpret_cast<const wchar_t*>(QDir::toNativeSeparators(path).utf16()))};
 }
 
 bool show(const QStringList& paths) {
-    const Place folder = placeOf(QFileInfo{paths.first()}.path());
-    std::vector<Place> files;
+    const Item folder = itemOf(QFileInfo{paths.first()}.path());
+    std::vector<Item> files;
     std::vector<const ITEMIDLIST*> selected;
     for (const QString& path : paths)
-        if (Place file = placeOf(path)) selected.push_back(files.emplace_back(std::move(file)).get());
+        if (Item file = itemOf(path)) selected.push_back(files.emplace_back(std::move(file)).get());
     return folder && SUCCEEDED(SHOpenFolderAndSelectItems(folder.get(), uint(selected.size()), selected.data(), 0));
 }
 

@@ -14,8 +14,8 @@ namespace {
 constexpr UINT iconSays = WM_APP + 1;
 
 template <size_t room>
-void put(const QString& text, wchar_t (&place)[room]) {
-    place[text.left(room - 1).toWCharArray(place)] = 0;
+void put(const QString& text, wchar_t (&buffer)[room]) {
+    buffer[text.left(room - 1).toWCharArray(buffer)] = 0;
 }
 
 // Windows shows a notice at an icon beside its clock. One icon stands there until all notices were followed or

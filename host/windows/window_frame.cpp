@@ -93,47 +93,47 @@ private:
     LRESULT partUnderPointer() const {
         const QWidget* content = QWidget::find(WId(window_));
         if (!content) return HTCLIENT;
-        const QPoint place = content->mapFromGlobal(QCursor::pos());
+        const QPoint at = content->mapFromGlobal(QCursor::pos());
         constexpr int edge = resizingEdge;
-        if (!IsZoomed(window_) && !content->rect().adjusted(edge, edge, -edge, -edge).contains(place)) return HTCLIENT;
-        const QWidget* part = content->childAt(place);
+        if (!IsZoomed(window_) && !content->rect().adjusted(edge, edge, -edge, -edge).contains(at)) return HTCLIENT;
+        const QWidget* part = content->childAt(at);
         const QString name = part ? part->objectName() : QString{};
         return name == titleBarName ? HTCAPTION : name == maximiseButtonName ? HTMAXBUTTON : HTCLIENT;
     }
 
     // Windows opens the window's menu by itself only where it has drawn the title bar.
-    void openMenu(LPARAM place) const {
+    void openMenu(LPARAM at) const {
         const HMENU menu = GetSystemMenu(window_, FALSE);
         EnableMenuItem(menu, SC_RESTORE, IsZoomed(window_) ? MF_ENABLED : MF_GRAYED);
         for (const UINT whenRestored : {SC_MOVE, SC_SIZE, SC_MAXIMIZE})
             EnableMenuItem(menu, whenRestored, IsZoomed(window_) ? MF_GRAYED : MF_ENABLED);
-        const int x = GET_X_LPARAM(place), y = GET_Y_LPARAM(place);
+        const int x = GET_X_LPARAM(at), y = GET_Y_LPARAM(at);
         const int chosen = TrackPopupMenu(menu, TPM_RETURNCMD, x, y, 0, window_, nullptr);
         if (chosen) PostMessageW(window_, WM_SYSCOMMAND, WPARAM(chosen), 0);
     }
 
     // The button that the system watches over still looks and acts as all others do.
     void passToContent(const MSG& message) const {
-        POINT place{GET_X_LPARAM(message.lParam), GET_Y_LPARAM(message.lParam)};
-        ScreenToClient(window_, &place);
+        POINT at{GET_X_LPARAM(message.lParam), GET_Y_LPARAM(message.lParam)};
+        ScreenToClient(window_, &at);
         const WPARAM pressed = message.message == WM_NCMOUSEMOVE ? 0 : MK_LBUTTON;
-        SendMessageW(window_, message.message - WM_NCMOUSEMOVE + WM_MOUSEMOVE, pressed, MAKELPARAM(place.x, place.y));
+        SendMessageW(window_, message.message - WM_NCMOUSEMOVE + WM_MOUSEMOVE, pressed, MAKELPARAM(at.x, at.y));
         TRACKMOUSEEVENT leaving{sizeof leaving, TME_LEAVE | TME_NONCLIENT, window_, 0};
         TrackMouseEvent(&leaving);
     }
 
     // The place that Windows proposes is right on the first of several screens only.
-    void fitMaximised(WINDOWPOS& place) const {
-        if (place.flags & SWP_NOSIZE) return;
+    void fitMaximised(WINDOWPOS& position) const {
+        if (position.flags & SWP_NOSIZE) return;
         constexpr UINT isBeingMaximised = 0x8000;  // without this flag the window may be moving to another screen
-        const RECT proposed{place.x, place.y, place.x + place.cx, place.y + place.cy};
+        const RECT proposed{position.x, position.y, position.x + position.cx, position.y + position.cy};
         const RECT area =
-            freeAreaOf(place.flags & isBeingMaximised ? MonitorFromWindow(window_, MONITOR_DEFAULTTONEAREST)
-                                                      : MonitorFromRect(&proposed, MONITOR_DEFAULTTONEAREST));
-        place.x = area.left;
-        place.y = area.top;
-        place.cx = area.right - area.left;
-        place.cy = area.bottom - area.top;
+            freeAreaOf(position.flags & isBeingMaximised ? MonitorFromWindow(window_, MONITOR_DEFAULTTONEAREST)
+                                                         : MonitorFromRect(&proposed, MONITOR_DEFAULTTONEAREST));
+        position.x = area.left;
+        position.y = area.top;
+        position.cx = area.right - area.left;
+        position.cy = area.bottom - area.top;
     }
 
     HWND window_;

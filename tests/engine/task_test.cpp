@@ -6,14 +6,14 @@ namespace {
 
 class Till : public std::enable_shared_from_this<Till> {
 public:
-    explicit Till(Answer<Nothing> delivery) : delivery_{std::move(delivery)} {}
+    explicit Till(Promise<Nothing> delivery) : delivery_{std::move(delivery)} {}
     Task<std::vector<int>> counted() const {
         co_await delivery_;
         co_return notes_;
     }
 
 private:
-    const Answer<Nothing> delivery_;
+    const Promise<Nothing> delivery_;
     std::vector<int> notes_{500, 1000};
 };
 
@@ -22,7 +22,7 @@ Task<void> keep(Task<std::vector<int>> counted, std::vector<int>* notes) { *note
 }  // namespace
 
 TEST(Task, KeepsTheObjectThatItBelongsToUntilItHasEndedAndLeavesItWhole) {
-    const Answer<Nothing> delivery;
+    const Promise<Nothing> delivery;
     auto till = std::make_shared<Till>(delivery);
     const std::weak_ptr<Till> known = till;
     std::vector<int> first, second;
@@ -31,7 +31,7 @@ TEST(Task, KeepsTheObjectThatItBelongsToUntilItHasEndedAndLeavesItWhole) {
     till.reset();
     ASSERT_FALSE(known.expired());
 
-    delivery.give({});
+    delivery.resolve({});
     EXPECT_EQ(first, (std::vector{500, 1000}));
     EXPECT_EQ(second, first);
     EXPECT_TRUE(known.expired());

@@ -33,7 +33,7 @@ const Sample pictures{
             return Box{.width = width, .height = height, .child = picture};
         };
         const QString photo = landscape();
-        const View initials = Box{.fill = QColor{"#44888888"}, .child = Placed{.child = Text{"AD"}}};
+        const View initials = Box{.fill = QColor{"#44888888"}, .child = Aligned{.child = Text{"AD"}}};
         return View{Row{.gap = 16,
                         .across = Across::Start,
                         .children = {

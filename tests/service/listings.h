@@ -6,7 +6,7 @@
 #include "engine/json.h"
 #include "tests/service/stock.h"
 
-// What shops publish to each other.
+// Listings that shops publish to each other.
 namespace server {
 
 class World;

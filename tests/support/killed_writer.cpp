@@ -25,7 +25,7 @@ constexpr qsizetype textLength = 500;
 
 // Numbers it, and lets the oldest go. `told` is the last one that is known to be kept.
 void addEntry(const StockEntryFile& file, Told& told) {
-    const PendingStockEntries entries = file.change([](PendingStockEntries& entries) {
+    const PendingStockEntries entries = file.changeEntries([](PendingStockEntries& entries) {
         const qint64 number = entries.empty() ? 1 : entries.back().stockId + 1;
         entries.push_back({.localKey = QString::number(number),
                            .stockId = number,

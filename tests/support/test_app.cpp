@@ -368,11 +368,11 @@ void TestApp::press(const QString& keys) {
 }
 
 void TestApp::tabTo(const QString& control, Caller caller) {
-    for (int i = 0; i < 40 && !keyboardIsAt(control); ++i) press("Tab");
-    if (!keyboardIsAt(control)) fail("Tab doesn't lead to “" + control + "”.", caller);
+    for (int i = 0; i < 40 && !focusIsOn(control); ++i) press("Tab");
+    if (!focusIsOn(control)) fail("Tab doesn't lead to “" + control + "”.", caller);
 }
 
-bool TestApp::keyboardIsAt(const QString& control) {
+bool TestApp::focusIsOn(const QString& control) {
     const auto* focused = QAccessible::queryAccessibleInterface(QApplication::focusWidget());
     return focused && focused->text(QAccessible::Name).startsWith(control);
 }

@@ -46,7 +46,7 @@ public:
     void scan(const QString& code, Millis pace = 10ms);                     // by a scan gun, which ends with Enter
     void press(const QString& keys);                                        // "Return", "Ctrl+F", "Tab, Tab, Space"
     void tabTo(const QString& control, Caller caller = Caller::current());  // whose name begins so
-    bool keyboardIsAt(const QString& control);
+    bool focusIsOn(const QString& control);
     void hover(const QString& text, Caller caller = Caller::current());
     void scrollTo(const QString& text, Caller caller = Caller::current());  // also through rows not built yet
 

@@ -4,7 +4,7 @@
 #include "app/records/account.h"
 #include "app/records/enumerations.h"
 
-// What everybody did in the shop, in the order the service gives.
+// The shop's journal of who did what, in the order the service gives.
 
 struct ActivityFilters {
     std::optional<qint64> member;

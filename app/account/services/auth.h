@@ -3,8 +3,8 @@
 #include "app/core/api_client.h"
 #include "app/records/account.h"
 
-// What the service is asked to open, change or close an account's sessions. The session of this computer is another
-// matter: see session_actions.h.
+// Requests that open, change or close an account's sessions. The session of this computer is another matter: see
+// session_actions.h.
 
 struct Registration {
     QString name, phone, shopName, address;

@@ -145,7 +145,7 @@ Task<void> registerShop(Providers providers, Registration registration) {
 Task<std::optional<AppleIdentity>> askForAppleIdentity() {
     Json told;
     try {
-        told = co_await ask(appleIdentityChannel, "identify");
+        told = co_await askPlatform(appleIdentityChannel, "identify");
     } catch (const ChannelFailure& failure) {
         if (failure.code == notPossible) throw AppleIdentityNotConfirmed{};
         throw;

@@ -2,7 +2,7 @@
 
 #include "app/account/services/auth.h"
 
-// What changes who is signed in here. The pages follow by themselves: see redirect_guard.h.
+// Signing in and out. The pages follow by themselves: see redirect_guard.h.
 
 // Doesn't fail: its outcome is the state of sessionProvider.
 Task<void> signIn(Providers providers, QString identifier, QString secret);
@@ -23,7 +23,7 @@ struct AppleRegistration {
 };
 Task<void> registerWithApple(Providers providers, AppleRegistration registration);
 
-// Who found out while registering that they have an account already goes on with this number.
+// The number of a user who found out while registering that they have an account already.
 extern const Provider<QString> typedNumberProvider;
 
 // The user's other devices have to sign in again.

@@ -99,7 +99,7 @@ MemberEntry entryOf(const TeamMember& member) {
 
 Task<AddedMember> addTeamMember(Providers providers, qint64 shop, MemberEntry entry) {
     const QString digits = normalizePhoneDigits(entry.phone);
-    const RecordChange<AddedMember> addition{.place = pathOf(shop) + "/" + digits,
+    const RecordChange<AddedMember> addition{.key = pathOf(shop) + "/" + digits,
                                              .send = [=] { return postMember(providers, shop, entry); },
                                              .changed = [=] { return findAdded(providers, shop, digits); }};
     const AddedMember added = co_await changing(providers, changeOnce(providers, addition));

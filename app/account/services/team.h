@@ -3,12 +3,12 @@
 #include "app/records/account.h"
 #include "engine/providers.h"
 
-// Who works in the user's first own shop, and what each of them may open there.
+// The team of the user's first own shop, and what each member may open there.
 
 extern const Loader<std::optional<Team>> teamProvider;  // none without a shop of one's own
 Task<std::optional<Team>> loadTeamNow(Providers providers);
 
-// What the form holds.
+// The content of the form.
 struct MemberEntry {
     QString name, phone;
     QString role = "employe";

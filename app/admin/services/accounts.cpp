@@ -77,11 +77,11 @@ Task<std::optional<QString>> seenChanged(Providers providers, qint64 id, Change 
     co_return wanted == now ? std::optional{QString{}} : std::nullopt;
 }
 
-// `place` also names the status that is set, so that the opposite change doesn't have to wait for this one.
+// `key` also names the status that is set, so that the opposite change doesn't have to wait for this one.
 Task<QString> changeAccount(Providers providers, qint64 id, QString action, Json body, Change change) {
     const QString path = pathOf(id) + action;
     const QString message =
-        co_await changeOnce<QString>(providers, {.place = path + jsonText(jsonAt(body, "statut")),
+        co_await changeOnce<QString>(providers, {.key = path + jsonText(jsonAt(body, "statut")),
                                                  .send = [=] { return post(providers, path, body); },
                                                  .changed = [=] { return seenChanged(providers, id, change); }});
     showChange(providers, accountFileProvider, id, change);

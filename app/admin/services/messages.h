@@ -2,7 +2,7 @@
 
 #include "engine/providers.h"
 
-// What the support writes to the sellers. Nothing tells later what was sent.
+// Messages from the support to the sellers. Nothing tells later what was sent.
 
 struct SellerMessage {
     std::optional<qint64> account;  // none: for all sellers

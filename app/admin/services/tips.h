@@ -19,5 +19,5 @@ extern const Loader<std::vector<WrittenTip>> writtenTipsProvider;
 Task<void> addTip(Providers providers, WrittenTip tip, DateTime begun);
 Task<void> deleteTip(Providers providers, WrittenTip tip);
 
-// What another administrator has made of the tip since it was `read`, if anything: then nothing was saved.
+// The tip as another administrator has changed it since it was `read`: then nothing was saved.
 Task<std::optional<WrittenTip>> changeTip(Providers providers, WrittenTip tip, WrittenTip read);

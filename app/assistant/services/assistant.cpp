@@ -29,7 +29,7 @@ FormPart spoken(const QString& fileName, const QByteArray& samples) {
 }
 
 template <class T>
-Task<T> ask(Providers providers, QString path, std::vector<FormPart> form) {
+Task<T> postForm(Providers providers, QString path, std::vector<FormPart> form) {
     const Json answer = co_await ApiClient{providers}.aside().postMultipart(path, std::move(form), patience);
     const Json& data = jsonAt(answer, "data");
     co_return readRecord<T>(data.is_null() ? Json::object() : data);
@@ -45,16 +45,17 @@ const Loader<bool> assistantAvailableProvider{[](Ref ref) -> Task<bool> {
 bool isSpeech(const QByteArray& samples) { return samples.size() >= samplesPerSecond * sampleSize * 4 / 5; }
 
 Task<ReponseAssistant> askAloud(Providers providers, QByteArray samples) {
-    return ask<ReponseAssistant>(std::move(providers), "/assistant/question", {spoken("question.wav", samples)});
+    return postForm<ReponseAssistant>(std::move(providers), "/assistant/question", {spoken("question.wav", samples)});
 }
 
 Task<ReponseAssistant> askFor(Providers providers, QString intent) {
-    return ask<ReponseAssistant>(std::move(providers), "/assistant/question", {{.key = "intention", .text = intent}});
+    return postForm<ReponseAssistant>(std::move(providers), "/assistant/question",
+                                      {{.key = "intention", .text = intent}});
 }
 
 Task<ChampEntendu> askForField(Providers providers, QByteArray samples, QString expected) {
-    return ask<ChampEntendu>(std::move(providers), "/assistant/champ",
-                             {spoken("reponse.wav", samples), {.key = "attendu", .text = expected}});
+    return postForm<ChampEntendu>(std::move(providers), "/assistant/champ",
+                                  {spoken("reponse.wav", samples), {.key = "attendu", .text = expected}});
 }
 
 Task<QByteArray> fetchVoice(Providers providers, QString voice) {

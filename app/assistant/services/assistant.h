@@ -7,7 +7,7 @@
 
 extern const Loader<bool> assistantAvailableProvider;  // not every shop has her
 
-// What is said to her: 16-bit samples, 16 000 a second. Less than a moment of it is no speech.
+// Recorded speech for the assistant: 16-bit samples, 16 000 a second. Less than a moment of it is no speech.
 bool isSpeech(const QByteArray& samples);
 
 // --- They fail with ApiException, or with JsonFailure when the answer can't be read.

@@ -203,9 +203,9 @@ Task<bool> offerToShare(Context from) {
 class ListingEditor::State final : public ViewState<ListingEditor> {
     void opened() override {
         const auto& wanted = view().begunWith;
-        place_ = {providers().read(currentUserProvider), wanted ? wanted->type + ' ' + wanted->titre.trimmed() : ""};
-        begin();
-        form_.onEntry([this] { keeping_ = after(600ms, [this] { keep(); }); });
+        key_ = {providers().read(currentUserProvider), wanted ? wanted->type + ' ' + wanted->titre.trimmed() : ""};
+        beginDraft();
+        form_.onEntry([this] { keeping_ = after(600ms, [this] { saveDraft(); }); });
         for (const TextControl& field : std::initializer_list<TextControl>{entry_.title, entry_.price, entry_.discount})
             // The questions and the preview depend on these fields.
             typing_.push_back(field.listen([this] { rebuild(); }));
@@ -214,20 +214,20 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
     }
 
     void closed() override {
-        if (keeping_.isRunning()) keep();
+        if (keeping_.isRunning()) saveDraft();
     }
 
     // --- the draft on this computer
 
     // The user who began it may have left when the last words are kept.
-    ListingDraftStore store() const { return providers().read(listingDraftStoreProvider, place_); }
+    ListingDraftStore store() const { return providers().read(listingDraftStoreProvider, key_); }
 
-    void begin() {
+    void beginDraft() {
         entry_.fill(view().begunWith.value_or(ListingDraft{}));
         kept_ = entry_.draft();
     }
 
-    void keep() {
+    void saveDraft() {
         keeping_.stop();
         const ListingDraft draft = entry_.draft();
         if (made_ || draft.isSameAs(kept_)) return;
@@ -235,7 +235,7 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
         ::start(store().save(draft), "Brouillon d’annonce non enregistré : ");
     }
 
-    void forget() {
+    void discardDraft() {
         keeping_.stop();
         ::start(store().clear(), "Brouillon d’annonce non effacé : ");
     }
@@ -262,8 +262,8 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
 
     void clear() {
         form_.forgetErrors();
-        begin();
-        forget();
+        beginDraft();
+        discardDraft();
         showAnew(false);
     }
 
@@ -276,7 +276,7 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
 
     void takeShared() {
         const std::vector<ListingPhoto> shared = waitingPhotos(providers());
-        const bool isOwn = providers().read(currentUserProvider) == place_.user;
+        const bool isOwn = providers().read(currentUserProvider) == key_.user;
         if (shared.empty() || !isOwn) return;
         providers().set(sharedPhotosProvider, {});
         entry_.add(shared);
@@ -294,7 +294,7 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
     Task<void> send(NewListing listing, bool isPublic) {
         if (!made_) {
             made_ = co_await createListing(providers(), listing);
-            forget();
+            discardDraft();
         }
         if (!isPublic) co_return;
         co_await republishListing(providers(), *made_);
@@ -458,7 +458,7 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
 
     FormState form_{[this] { rebuild(); }};
     const ListingEntry entry_{form_};
-    ListingDraftPlace place_;
+    ListingDraftKey key_;
     ListingDraft kept_;  // the draft as it lies on the disk, or as the form was when it opened
     std::optional<PublicationModel> made_;
     Timer keeping_;

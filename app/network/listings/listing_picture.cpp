@@ -23,7 +23,7 @@ constexpr double sharpness = 3;  // the file has this many pixels for each unit 
 
 struct ListingPicture {
     QImage photo;  // empty when the listing has no photo
-    std::function<void(const Context& place)> onBuilt;
+    std::function<void(const Context& part)> onBuilt;
 
     View build(Context& context) const {
         onBuilt(context);
@@ -118,7 +118,7 @@ class PictureSheet::State final : public ViewState<PictureSheet> {
     }
 
     View build(Context&) override {
-        const View picture = ListingPicture{photo_, [this](const Context& place) { picture_ = place; }};
+        const View picture = ListingPicture{photo_, [this](const Context& part) { picture_ = part; }};
         const View preview =
             Box{.width = previewSize.width(), .height = previewSize.height(), .child = Fitted{picture}};
         return FormSheet{.title = "Publier sur mes réseaux",

@@ -51,7 +51,7 @@ class ListingGallery::State final : public ViewState<ListingGallery> {
                         count() > 1 ? dots() : View{}}}};
     }
 
-    // What stands above the photo lets clicks through to it.
+    // Parts above the photo let clicks through to it.
     static View above(View child) { return Layer{.takesInput = false, .child = std::move(child)}; }
 
     View pager() {
@@ -78,7 +78,7 @@ class ListingGallery::State final : public ViewState<ListingGallery> {
             .size = ButtonSize::Small,
             .isRound = true,
             .onTap = actionIf(index_ + by >= 0 && index_ + by < count(), [this, by] { turnTo(index_ + by); })};
-        const View middle = Placed{.x = by < 0 ? 0.0 : 1.0, .child = Layer{.child = button}};
+        const View middle = Aligned{.x = by < 0 ? 0.0 : 1.0, .child = Layer{.child = button}};
         const double side = IconOnlyButton::side(ButtonSize::Small, theme);
         const std::optional<double> edge = gap8;
         return Pinned{.left = by < 0 ? edge : std::nullopt,
@@ -89,12 +89,12 @@ class ListingGallery::State final : public ViewState<ListingGallery> {
     }
 
     View dots() {
-        const PageDots place{.count = count(),
-                             .current = index_,
-                             .spokenText = QString{"Photo %1 sur %2"}.arg(index_ + 1).arg(count()),
-                             .isOnPhoto = true};
+        const PageDots dots{.count = count(),
+                            .current = index_,
+                            .spokenText = QString{"Photo %1 sur %2"}.arg(index_ + 1).arg(count()),
+                            .isOnPhoto = true};
         return Pinned{
-            .left = 0, .right = 0, .bottom = gap12, .child = above(Row{.along = Along::Center, .children = {place}})};
+            .left = 0, .right = 0, .bottom = gap12, .child = above(Row{.along = Along::Center, .children = {dots}})};
     }
 
     QStringList addresses() const {
@@ -389,9 +389,8 @@ class ListingScreen::State final : public ViewState<ListingScreen> {
             return HeaderPage{
                 .header = PageHeader{.title = title, .onBack = leave, .actions = menu},
                 .body = content(context, *listing),
-                .footer = ways.empty()
-                              ? View{}
-                              : Wrap{.gap = gap8, .rowGap = gap8, .children = keepingKeyboard(buttonsFor(ways))},
+                .footer = ways.empty() ? View{}
+                                       : Wrap{.gap = gap8, .rowGap = gap8, .children = keepingFocus(buttonsFor(ways))},
                 .maxWidth = widestPage};
         return Column{.children = {ScreenTopBar{.title = title, .onBack = leave, .actions = menu},
                                    Expanded{FootedPage{content(context, *listing),

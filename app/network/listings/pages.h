@@ -2,7 +2,7 @@
 
 #include "engine/views/view.h"
 
-// What the shop offers the network, and what became of it.
+// The screens of the shop's own listings.
 struct MyListingsScreen {
     View build(Context& context) const;
 };

@@ -25,7 +25,7 @@ struct ShopCard {
         const View name = Row{.gap = gap4,
                               .children = {Shrinking{Text{shop.nom, {.weight = 600, .maxLines = 1}}},
                                            shop.estVerifiee ? View{VerifiedMark{}} : View{}}};
-        const QString place = placeOf(shop), where = place.isEmpty() && isWide ? "Sénégal" : place;
+        const QString address = addressOf(shop), where = address.isEmpty() && isWide ? "Sénégal" : address;
         const TextStyle muted{.size = theme.text.small, .color = theme.mutedText, .maxLines = 2};
         const View head = Row{
             .gap = gap12,
@@ -34,7 +34,7 @@ struct ShopCard {
                 Expanded{Column{.children = {name, where.isEmpty() ? View{} : Text{where, muted}}}}}};
         return BorderedCard{
             .onTap = [context, id = shop.id, name = shop.nom] { start(openShopPage(context, id, name)); },
-            .spokenLabel = spoken(figures, place),
+            .spokenLabel = spoken(figures, address),
             .child = Column{.gap = gap12,
                             .children = {head, isWide || figures.reviews > 0 ? rating(figures, theme) : View{},
                                          isWide ? sums(figures, theme) : line(figures, muted),
@@ -42,8 +42,8 @@ struct ShopCard {
     }
 
 private:
-    QString spoken(const ShopFigures& figures, const QString& place) const {
-        return joinKnown({"Ouvrir " + shop.nom, shop.estVerifiee ? "vérifiée" : "", place, told(figures),
+    QString spoken(const ShopFigures& figures, const QString& address) const {
+        return joinKnown({"Ouvrir " + shop.nom, shop.estVerifiee ? "vérifiée" : "", address, told(figures),
                           figures.reviews > 0 ? ratingText(figures.rating) + " étoiles" : QString{}},
                          ", ");
     }

@@ -93,7 +93,7 @@ class FeedFilterSheet::State final : public ViewState<FeedFilterSheet> {
         showsMore_ = filter.typeSim || filter.icloud || filter.batterieMin || filter.stockage;
     }
 
-    void change(const FeedChoice& choice) {
+    void setChoice(const FeedChoice& choice) {
         choice_ = choice;
         rebuild();
     }
@@ -102,7 +102,7 @@ class FeedFilterSheet::State final : public ViewState<FeedFilterSheet> {
         lowest_.setNumber({});
         highest_.setNumber({});
         showsMore_ = false;
-        change(withoutFilters(choice_));
+        setChoice(withoutFilters(choice_));
     }
 
     void apply() {
@@ -146,7 +146,7 @@ class FeedFilterSheet::State final : public ViewState<FeedFilterSheet> {
 
     View build(Context& context) override {
         const Theme& theme = themeOf(context);
-        const Edit edit{choice_, [this](const FeedChoice& choice) { change(choice); }};
+        const Edit edit{choice_, [this](const FeedChoice& choice) { setChoice(choice); }};
         const auto count = restrictionsOf(choice_).size();
         const char* several = count > 1 ? "s" : "";
         const bool holdsAny = count > 0 || !lowest_.text().isEmpty() || !highest_.text().isEmpty();
@@ -240,17 +240,17 @@ std::optional<QString> townTyped(const QString& text) {
 }  // namespace
 
 class FeedFilterColumn::State final : public ViewState<FeedFilterColumn> {
-    void opened() override { show(context().read(feedChoiceProvider).filter); }
+    void opened() override { setFields(context().read(feedChoiceProvider).filter); }
 
     // A field keeps its text when the filter was changed by typing in it.
-    void show(const FeedFilter& filter) {
+    void setFields(const FeedFilter& filter) {
         if (filter.prixMin != shown_.prixMin) lowest_.setNumber(filter.prixMin);
         if (filter.prixMax != shown_.prixMax) highest_.setNumber(filter.prixMax);
         if (filter.ville != shown_.ville) town_.setText(townShown(filter.ville));
         shown_ = filter;
     }
 
-    // Whatever the user types takes effect after a pause.
+    // Typed filters take effect after a pause.
     void typed() {
         pause_ = after(400ms, [this] {
             if (!form_.accepts()) return;
@@ -262,7 +262,7 @@ class FeedFilterColumn::State final : public ViewState<FeedFilterColumn> {
         });
     }
 
-    // What was typed last may not have taken effect yet.
+    // The last typed filter may not have taken effect yet.
     void clear() {
         pause_.stop();
         lowest_.setNumber({});
@@ -314,7 +314,7 @@ class FeedFilterColumn::State final : public ViewState<FeedFilterColumn> {
     View build(Context& context) override {
         const Edit edit{context.watch(feedChoiceProvider),
                         [context](const FeedChoice& choice) { choose(context, choice); }};
-        show(edit.now.filter);
+        setFields(edit.now.filter);
         const View flash = LabeledSwitchRow{
             .label = "Ventes flash uniquement", .isOn = edit.now.isFlashOnly, .onChanged = [edit](bool isOn) {
                 FeedChoice next = edit.now;

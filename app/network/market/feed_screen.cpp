@@ -94,7 +94,7 @@ class NumberedListings::State final : public ViewState<NumberedListings> {
         if (!page.hasData() && !page.isLoading)
             return loadFailure(failureMessage(page.failure, loadFailed),
                                loadingAgain(context, feedPageProvider, asked));
-        follow(asked, page.data);
+        followFeed(asked, page.data);
         if (page.hasData() && page->isEmpty() && asked.choice == FeedChoice{}) return NothingFound{};
         if (page.hasData() && page->isEmpty())
             return Column{
@@ -107,7 +107,7 @@ class NumberedListings::State final : public ViewState<NumberedListings> {
     }
 
     // The last page stays for a moment, since the next one is mostly there by then.
-    void follow(const NumberedFeed& asked, const std::shared_ptr<const ListingsPage>& page) {
+    void followFeed(const NumberedFeed& asked, const std::shared_ptr<const ListingsPage>& page) {
         if (std::exchange(asked_, asked) != asked) wait_ = after(300ms, [this] { rebuild(); });
         if (!page) return;
         last_ = page;
@@ -135,10 +135,10 @@ class NumberedListings::State final : public ViewState<NumberedListings> {
             .page = int(now), .pageCount = int(last), .onPrevious = turnTo(now - 1), .onNext = turnTo(now + 1)};
     }
 
-    // The keyboard comes along, if it turned the page, and goes on from there to the listings.
+    // The focus comes along, if it turned the page, and goes on from there to the listings.
     void showHead() {
-        const QWidget* keyboard = QApplication::focusWidget();
-        if (keyboard && context().part()->holds(*keyboard)) giveKeyboard(*head_);
+        const QWidget* focused = QApplication::focusWidget();
+        if (focused && context().part()->holds(*focused)) giveFocus(*head_);
         reveal(*head_->part());
     }
 
@@ -208,7 +208,7 @@ class GrowingListings::State final : public ViewState<GrowingListings> {
         if (!feed.hasData())
             return loadFailure(failureMessage(feed.failure, loadFailed), loadingAgain(context, feedProvider, choice));
         if (feed->all->empty()) return NothingFound{choice};
-        follow(choice, *feed);
+        followFeed(choice, *feed);
         const View foot =
             feed->isLoadingMore
                 ? View{ListingGridSkeleton{1}}
@@ -220,7 +220,7 @@ class GrowingListings::State final : public ViewState<GrowingListings> {
 
     // A feed that is loaded anew begins with its first page again. The listings on the screen stay until it has come as
     // far.
-    void follow(const FeedChoice& choice, const PagedListState<ListingsPage>& feed) {
+    void followFeed(const FeedChoice& choice, const PagedListState<ListingsPage>& feed) {
         const bool isSame = std::exchange(choice_, choice) == choice;
         const bool isComingBack =
             isSame && shown_ && feed.all->size() < shown_->size() && feed.hasMore() && feed.loadMoreError.isEmpty();
@@ -248,7 +248,7 @@ struct KindTile {
                                .height = 44,
                                .fill = isChosen ? color : mixed(color, theme.background, 0.14),
                                .radius = 12,
-                               .child = Placed{.child = Icon{entry.icon, 20, isChosen ? theme.card : color}}};
+                               .child = Aligned{.child = Icon{entry.icon, 20, isChosen ? theme.card : color}}};
         const TextStyle style{.size = theme.text.small,
                               .weight = isChosen ? 600 : 400,
                               .color = isChosen ? theme.foreground : theme.mutedText,

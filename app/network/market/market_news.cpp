@@ -105,7 +105,7 @@ struct NewsRow {
         return Tap{.onTap = onTap,
                    .spokenLabel = spokenLabel,
                    .hidesChildText = !spokenLabel.isEmpty(),
-                   .radius = context.find<RowPlace>().radius,
+                   .radius = context.find<RowLayout>().radius,
                    .child = row};
     }
 };
@@ -299,7 +299,7 @@ class MarketTrends::State final : public ViewState<MarketTrends> {
 
     View build(Context& context) override {
         const auto& trends = context.watch(trendsProvider);
-        if (!trends.hasData()) return trends.isLoading ? placeOfToggles(themeOf(context)) : View{};
+        if (!trends.hasData()) return trends.isLoading ? togglesSkeleton(themeOf(context)) : View{};
         Pills sold, wanted;
         for (const ModelePlusVendu& each : trends->plusVendus)
             sold.push_back({.title = each.nom,
@@ -325,11 +325,11 @@ class MarketTrends::State final : public ViewState<MarketTrends> {
 
     static View below(const View& toggles) { return Box{.padding = {0, gap24, 0, 0}, .child = toggles}; }
 
-    static View placeOfToggles(const Theme& theme) {
-        const auto place = [&](double width) {
+    static View togglesSkeleton(const Theme& theme) {
+        const auto skeleton = [&](double width) {
             return PulsingPlaceholder{.width = width, .height = theme.controlHeight};
         };
-        return below(Row{.gap = gap8, .children = {place(210), place(232)}});
+        return below(Row{.gap = gap8, .children = {skeleton(210), skeleton(232)}});
     }
 
     View button(const QString& label, const QString& icon, Open which) {

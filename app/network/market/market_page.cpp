@@ -98,7 +98,7 @@ View MarketShelf::build(Context& context) const {
                            .height = 40,
                            .fill = color,
                            .radius = 10,
-                           .child = Placed{.child = Icon{icon, 20, readableOn(color, theme.card)}}};
+                           .child = Aligned{.child = Icon{icon, 20, readableOn(color, theme.card)}}};
     const View texts =
         Column{.children = {Text{title, {.size = theme.text.large, .weight = 600, .maxLines = 1}},
                             Text{subtitle, {.size = theme.text.small, .color = theme.mutedText, .maxLines = 1}}}};

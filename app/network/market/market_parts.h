@@ -3,7 +3,7 @@
 #include "app/kit/buttons.h"
 #include "app/network/services/feed.h"
 
-// What the market's pages have in common: the tabs that lead from one to the other, and a frame around each.
+// The common parts of the market's pages: the tabs that lead from one to the other, and a frame around each.
 
 enum class MarketTab { Listings, Search, Arrivals, Shops };
 MarketTab feedTab(const FeedChoice& choice);

@@ -62,10 +62,10 @@ struct BrandTile {
         const View mark = Box{.height = 64,
                               .fill = isChosen ? theme.accent : theme.muted,
                               .radius = theme.cardRadius,
-                              .child = Placed{.child = Text{nameInitials(brand.nom).left(1),
-                                                            {.size = theme.text.extraLarge,
-                                                             .weight = 700,
-                                                             .color = isChosen ? theme.onAccent : theme.mutedText}}}};
+                              .child = Aligned{.child = Text{nameInitials(brand.nom).left(1),
+                                                             {.size = theme.text.extraLarge,
+                                                              .weight = 700,
+                                                              .color = isChosen ? theme.onAccent : theme.mutedText}}}};
         const Text name{brand.nom, {.weight = isChosen ? 600 : 500, .maxLines = 1, .align = TextAlign::Center}};
         return Tap{.onTap = narrow,
                    .spokenLabel = "Chercher des " + brand.nom,
@@ -135,7 +135,7 @@ struct RankedRow {
         return Tap{.onTap = onTap,
                    .spokenLabel = spokenLabel,
                    .hidesChildText = true,
-                   .radius = context.find<RowPlace>().radius,
+                   .radius = context.find<RowLayout>().radius,
                    .child = Box{.padding = {gap16, 10},
                                 .child = Row{.gap = gap12,
                                              .children = {leading, Expanded{Column{.children = {name, below}}}, stars,
@@ -276,7 +276,7 @@ View MarketSearchScreen::build(Context& context) const {
                                    .takesFocus = true,
                                    .delay = 400ms,
                                    .onChanged = [context](const QString& text) { searchFor(context, text); }};
-    // Whoever chooses a brand gives up what the field was about to search for.
+    // The choice of a brand ends the search that the field was about to begin.
     const View fieldOfBrand = keyed(quint64(choice.filter.marqueId.value_or(0)), field);
     const View found = !searchedText(choice).isEmpty() ? View{Results{choice}} : Discoveries{};
     const View recent = choice.text.isEmpty() ? recentSearches(context) : View{};

@@ -48,7 +48,7 @@ class HolderCard::State final : public ViewState<HolderCard> {
             const TextStyle style{.size = theme.text.small, .color = theme.mutedText, .maxLines = lines};
             return text.isEmpty() ? View{} : View{Text{text, style}};
         };
-        const View texts = Column{.children = {nameOf(shop, {.weight = 600, .maxLines = 1}), muted(placeOf(shop), 1),
+        const View texts = Column{.children = {nameOf(shop, {.weight = 600, .maxLines = 1}), muted(addressOf(shop), 1),
                                                muted(view().holder.modeles.join(" · "), 4)}};
         const View head =
             Tap{.onTap = openerOf(context, shop),

@@ -68,7 +68,7 @@ std::vector<Action> waysToReach(const Context& from, const InterlocuteurModel& p
             {.label = "Appeler " + phone, .icon = "phone", .onTap = [from, phone] { start(callNumber(from, phone)); }}};
 }
 
-// What can be done about the listing that the conversation is about.
+// The actions on the listing that the conversation is about.
 std::vector<Action> waysFromListing(const Context& from, const ConversationDetail& detail) {
     if (!detail.listing) return {};
     const PublicationModel& listing = *detail.listing;

@@ -26,15 +26,15 @@ View head(const Context& context, const ConversationScreen& screen, const Conver
     const Theme& theme = themeOf(context);
     const InterlocuteurModel partner = detail.partner.value_or(InterlocuteurModel{.nom = screen.title});
     const QString name = detail.isSupport ? QString{"Support Tolvi"} : partner.nom;
-    const QString place = detail.isSupport ? QString{} : partner.place();
+    const QString town = detail.isSupport ? QString{} : partner.shopOrTown();
     const View portrait = detail.isSupport
                               ? View{BrandMark{32}}
                               : InitialsAvatar{.name = name, .photo = partner.photo.value_or(QString{}), .size = 32};
     const View title = Row{.gap = gap4,
                            .children = {Shrinking{PageTitle{Text{name, {.weight = 600, .maxLines = 1}}}},
                                         partner.estVerifie ? View{VerifiedMark{}} : View{}}};
-    const TextStyle placeStyle{.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1};
-    const View texts = Column{.children = {title, place.isEmpty() ? View{} : Text{place, placeStyle}}};
+    const TextStyle townStyle{.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1};
+    const View texts = Column{.children = {title, town.isEmpty() ? View{} : Text{town, townStyle}}};
     const bool standsBesideList = screen.isEmbedded && isWideLayout(context);
     const std::function<void()> close = [context] { popOrGoDashboard(context); };
     const View back = standsBesideList ? View{}
@@ -78,7 +78,7 @@ View listingBanner(const Context& context, const PublicationModel& listing,
 }  // namespace
 
 class ConversationScreen::State final : public ViewState<ConversationScreen> {
-    // These keys scroll the messages even while the keyboard is in the field where one writes.
+    // These keys scroll the messages even while the focus is in the field where one writes.
     bool takesKey(const QKeyEvent& key) const {
         constexpr double page = 320;
         const double step = key.key() == Qt::Key_PageUp ? -page : key.key() == Qt::Key_PageDown ? page : 0;

@@ -94,14 +94,14 @@ class VoiceNotePlayer::State final : public ViewState<VoiceNotePlayer> {
     View progress(const Context& context, const Sound& sound) {
         const Theme& theme = themeOf(context);
         const Millis duration = sound.duration.value_or(0ms), position = moved_.value_or(sound.position);
-        const auto placeAt = [duration](double x) {
+        const auto positionAt = [duration](double x) {
             return Millis{qint64(std::clamp(x / VoiceNoteWaveform::width, 0.0, 1.0) * double(duration.count()))};
         };
         const double share = duration > 0ms ? double(position.count()) / double(duration.count()) : 0;
         const Drag curve{.mayStart = [=, this](QPointF at) { return pressedAt_ = at.x(), duration > 0ms; },
-                         .onMove = [=, this](QPointF by) { moved_ = placeAt(pressedAt_ + by.x()), rebuild(); },
-                         .onEnd = [=, this](QPointF by, QPointF) { moveTo(placeAt(pressedAt_ + by.x())); },
-                         .onTap = [=, this] { moveTo(placeAt(pressedAt_)); },
+                         .onMove = [=, this](QPointF by) { moved_ = positionAt(pressedAt_ + by.x()), rebuild(); },
+                         .onEnd = [=, this](QPointF by, QPointF) { moveTo(positionAt(pressedAt_ + by.x())); },
+                         .onTap = [=, this] { moveTo(positionAt(pressedAt_)); },
                          .child = VoiceNoteWaveform{view().seed, share, view().isOwn ? 0.45 : 0.35}};
         const TextStyle style{.size = theme.text.extraSmall, .color = theme.mutedText, .equalFigures = true};
         return Column{.across = Across::Start, .children = {curve, Text{timeOf(sound, position), style}}};
@@ -135,7 +135,7 @@ QString webAddress(const std::optional<QString>& file) {
 constexpr double photoHeight = 195;
 
 View photo(const MessageModel& message, const Theme& theme) {
-    const View missing = Placed{
+    const View missing = Aligned{
         .child = Row{.gap = gap8,
                      .children = {Icon{"image-off", 18, theme.mutedText},
                                   Text{"Photo indisponible", {.size = theme.text.small, .color = theme.mutedText}}}}};
@@ -206,7 +206,7 @@ View deliveryMark(const MessageModel& message, const Theme& theme) {
         .child = Icon{hasArrived ? "check-check" : "check", 14, message.estLu ? theme.accents.sky : theme.mutedText}};
 }
 
-// What a message says, and beside its end when that was and how far it has come.
+// The text of a message, and beside its end the time and how far it has come.
 View contentOf(const MessageModel& message, const View& media, const View& mark, const Theme& theme) {
     const TextStyle style{.size = theme.text.extraSmall, .color = theme.mutedText, .equalFigures = true};
     const View time = message.createdAt ? View{Text{formatClockTime(*message.createdAt), style}} : View{};

@@ -97,7 +97,7 @@ class EmojiPanel::State final : public ViewState<EmojiPanel> {
                                          .isSelected = isShown,
                                          .hidesChildText = true,
                                          .tooltip = name,
-                                         .child = Box{.height = 40, .child = Placed{.child = mark}}}}};
+                                         .child = Box{.height = 40, .child = Aligned{.child = mark}}}}};
     }
 
     View cell(const QString& emoji) {
@@ -168,7 +168,7 @@ Task<std::optional<FormPart>> chooseDocument(Context from) {
     std::optional<FormPart> document;
     QString failure;
     try {
-        for (const Json& chosen : co_await ask(filesChannel, "open", question)) {
+        for (const Json& chosen : co_await askPlatform(filesChannel, "open", question)) {
             const QString path = chosen.get<QString>();
             const std::function<std::optional<FormPart>()> read = [path] { return readDocument(path); };
             document = co_await offLoop(read);
@@ -204,11 +204,11 @@ struct EmojiButton {
 class MessageComposer::State final : public ViewState<MessageComposer> {
     void opened() override {
         text_.setText(draft());
-        unsent_ = providers().listen([this] { follow(); }, unsentProvider);
+        unsent_ = providers().listen([this] { followDraft(); }, unsentProvider);
     }
 
     QString draft() const { return unsentIn(providers().read(unsentProvider), view().conversation).draft; }
-    void follow() {
+    void followDraft() {
         if (const QString text = draft(); text != text_.text()) text_.setText(text);
         rebuild();
     }
@@ -227,7 +227,7 @@ class MessageComposer::State final : public ViewState<MessageComposer> {
         const QString text = text_.text().trimmed();
         if (text.isEmpty() && !file) return;
         typed({});
-        follow();
+        followDraft();
         send(text, std::move(file));
     }
     void submitText() {

@@ -4,7 +4,7 @@
 #include "app/network/services/unsent_messages.h"
 #include "engine/views/scroll.h"
 
-// What the pages of the messages are made of.
+// The parts of the messages' pages.
 
 // One conversation: a page of its own, or a part of the wide messaging page.
 struct ConversationScreen {
@@ -16,7 +16,7 @@ struct ConversationScreen {
     static OpenedPart open();
 };
 
-// What was said in a conversation, the newest at the foot, and below it what is on its way. What arrives meanwhile is
+// The messages of a conversation, the newest at the foot, and below them those on their way. What arrives meanwhile is
 // shown as soon as the list of conversations tells of it, unless the user reads further up.
 struct MessageThread {
     qint64 conversation = 0;

@@ -54,7 +54,7 @@ QString spokenContent(const MessageModel& message) {
     return {};
 }
 
-// What the lists of conversations tell about new messages.
+// The count of new messages, from the lists of conversations.
 struct Standing {
     qint64 unreadHere = 0, unreadInAll = 0;
     std::optional<DateTime> last;
@@ -130,7 +130,7 @@ class MessageThread::State final : public ViewState<MessageThread> {
     }
 
     // The marks in the list are out of date once the messages are loaded.
-    void follow(const Loaded<Messages>& thread) {
+    void followThread(const Loaded<Messages>& thread) {
         const bool isDone = std::exchange(isLoading_, thread.isLoading) && !thread.isLoading && !thread.hasFailed();
         if (thread.hasData() && std::exchange(followed_, thread.data) != thread.data) {
             noteArrivals(*thread);
@@ -139,7 +139,7 @@ class MessageThread::State final : public ViewState<MessageThread> {
         if (isDone && isRead_ && standing_.unreadHere > 0) reloadConversations(providers());
     }
 
-    // What is new stands before all that was there.
+    // New messages stand before all others.
     void noteArrivals(const Messages& messages) {
         forgetArrived(providers(), id(), messages);
         const std::set<qint64> before = seen_;
@@ -179,14 +179,14 @@ class MessageThread::State final : public ViewState<MessageThread> {
     void showNewest() {
         afterFrame([this] { view().scroll.jumpTo(1e9); });
     }
-    // Whoever reads further up sees that something new has come.
+    // A user who reads further up sees that something new has come.
     View newsBelow() {
         if (isAtEnd_ || standing_.unreadHere == 0) return {};
         const AppButton button{.label = standing_.unreadHere == 1 ? "Nouveau message" : "Nouveaux messages",
                                .size = ButtonSize::Small,
                                .icon = "chevron-down",
                                .onTap = [this] { view().scroll.glideTo(view().scroll.end()); }};
-        return Placed{.y = 1, .child = Layer{.child = Box{.padding = gap12, .child = News{button}}}};
+        return Aligned{.y = 1, .child = Layer{.child = Box{.padding = gap12, .child = News{button}}}};
     }
 
     // --- what is done with messages
@@ -245,15 +245,15 @@ class MessageThread::State final : public ViewState<MessageThread> {
 
     View build(Context& context) override {
         const auto& thread = context.watch(messagesProvider, id());
-        follow(thread);
+        followThread(thread);
         if (!thread.hasData())
-            return Placed{.child = whileLoading(loadStateOf(thread, "Les messages n’ont pas pu être chargés."),
-                                                [this] { loadAgain(); })};
+            return Aligned{.child = whileLoading(loadStateOf(thread, "Les messages n’ont pas pu être chargés."),
+                                                 [this] { loadAgain(); })};
         const std::vector<UnsentMessage> unsent = unsentIn(context, *thread);
         const size_t sent = thread->all->size();
         if (sent + unsent.size() == 0)
-            return Placed{.child = MessageState{
-                              .icon = "message-circle", .title = "Aucun message", .message = view().invitation}};
+            return Aligned{.child = MessageState{
+                               .icon = "message-circle", .title = "Aucun message", .message = view().invitation}};
         const Rows rows{.count = int(sent + unsent.size()),
                         .gap = gap8,
                         .usualHeight = 44,

@@ -12,7 +12,7 @@
 
 namespace {
 
-// Who one talks with: the support, and below it the other professionals.
+// The list of conversations: the support, and below it the other professionals.
 struct ConversationList {
     qint64 selected = 0;
     std::function<void(qint64 id, const QString& name)> onOpen;
@@ -66,11 +66,11 @@ struct TalkRow {
 QString TalkRow::spokenForm() const {
     const InterlocuteurModel partner = talk.partner();
     const QString unread = QString{talk.nonLus == 1 ? "%1 non lu" : "%1 non lus"}.arg(talk.nonLus);
-    return joinKnown(
-        {talk.name(), partner.estVerifie ? "professionnel vérifié" : "", talk.estSupport ? QString{} : partner.place(),
-         line, talk.dernierMessageA ? dateLabel(*talk.dernierMessageA) : QString{},
-         talk.nonLus > 0 ? unread : QString{}, talk.epingle ? "épinglée" : ""},
-        ", ");
+    return joinKnown({talk.name(), partner.estVerifie ? "professionnel vérifié" : "",
+                      talk.estSupport ? QString{} : partner.shopOrTown(), line,
+                      talk.dernierMessageA ? dateLabel(*talk.dernierMessageA) : QString{},
+                      talk.nonLus > 0 ? unread : QString{}, talk.epingle ? "épinglée" : ""},
+                     ", ");
 }
 
 View TalkRow::firstLine(const Theme& theme) const {
@@ -96,10 +96,10 @@ View TalkRow::lastLine(const Theme& theme) const {
 
 View TalkRow::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    const QString place = talk.estSupport ? QString{} : talk.partner().place();
-    const TextStyle placeStyle{.size = theme.text.extraSmall, .color = quiet(theme), .maxLines = 1};
+    const QString town = talk.estSupport ? QString{} : talk.partner().shopOrTown();
+    const TextStyle townStyle{.size = theme.text.extraSmall, .color = quiet(theme), .maxLines = 1};
     const View texts =
-        Column{.children = {firstLine(theme), place.isEmpty() ? View{} : Text{place, placeStyle}, lastLine(theme)}};
+        Column{.children = {firstLine(theme), town.isEmpty() ? View{} : Text{town, townStyle}, lastLine(theme)}};
     std::vector<SpokenAction> spoken;
     for (const Action& way : ways) spoken.push_back({way.label, way.onTap});
     const auto openWays = [context, name = talk.name(), ways = ways] { showWays(context, name, {ways}); };
@@ -117,7 +117,7 @@ View TalkRow::build(Context& context) const {
                .child = row};
 }
 
-// What couldn't be sent is told in place of the last message.
+// A message that couldn't be sent is told instead of the last one.
 void markFailure(Context& context, TalkRow& row) {
     const Unsent unsent = unsentIn(context.watch(unsentProvider), row.talk.id);
     const UnsentMessage* failed = unsent.failed();
@@ -198,7 +198,7 @@ struct SupportRow {
                     .talk = listed ? *listed : ConversationModel{.estSupport = true},
                     .line = "Connexion au support…"};
         if (!listed && known.isLoading && !known.hasData()) return row;
-        if (!listed) begin(context, row);
+        if (!listed) beginSupportTalk(context, row);
         if (row.talk.id > 0) {
             row.line = row.talk.dernierMessage.isEmpty() ? QString{"Une question, un souci ? Écrivez-nous ici."}
                                                          : row.talk.dernierMessage.simplified();
@@ -209,7 +209,7 @@ struct SupportRow {
         return row;
     }
 
-    static void begin(Context& context, TalkRow& row) {
+    static void beginSupportTalk(Context& context, TalkRow& row) {
         const auto& begun = context.watch(supportConversationProvider);
         if (begun.hasData()) {
             row.talk.id = begun->value_or(0);
@@ -298,10 +298,10 @@ View panel(const Theme& theme, View content) {
 }
 
 View nothingChosen(const Theme& theme) {
-    return Placed{.child = Column{.gap = gap8,
-                                  .across = Across::Center,
-                                  .children = {Icon{"message-square", 32, theme.mutedText},
-                                               Text{"Choisissez une conversation.", {.color = theme.mutedText}}}}};
+    return Aligned{.child = Column{.gap = gap8,
+                                   .across = Across::Center,
+                                   .children = {Icon{"message-square", 32, theme.mutedText},
+                                                Text{"Choisissez une conversation.", {.color = theme.mutedText}}}}};
 }
 
 View listHead(const ConversationListTitle& title, const Theme& theme) {

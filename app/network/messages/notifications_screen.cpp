@@ -12,15 +12,15 @@ namespace {
 // --- where a notification leads
 
 QString locationOf(const NotificationRecord& notification) {
-    static const std::map<QString, QString> places{{"Commande", "/commandes"}, {"Vente", "/ventes"},
-                                                   {"Dette", "/dettes"},       {"ArticleStock", "/stock"},
-                                                   {"Stock", "/stock"},        {"stock_bas", "/stock"},
-                                                   {"stock", "/stock"},        {"dette_echue", "/dettes"},
-                                                   {"dette", "/dettes"},       {"nouvel_abonne", "/ma-boutique"}};
+    static const std::map<QString, QString> paths{{"Commande", "/commandes"}, {"Vente", "/ventes"},
+                                                  {"Dette", "/dettes"},       {"ArticleStock", "/stock"},
+                                                  {"Stock", "/stock"},        {"stock_bas", "/stock"},
+                                                  {"stock", "/stock"},        {"dette_echue", "/dettes"},
+                                                  {"dette", "/dettes"},       {"nouvel_abonne", "/ma-boutique"}};
     const QString source = notification.sourceType.value_or(QString{});
     if (source == u"Commande" && notification.sourceId) return QString{"/commandes/%1"}.arg(*notification.sourceId);
-    const auto place = places.find(places.contains(source) ? source : notification.type);
-    return place == places.end() ? QString{} : place->second;
+    const auto path = paths.find(paths.contains(source) ? source : notification.type);
+    return path == paths.end() ? QString{} : path->second;
 }
 
 void openNotification(const Context& page, const NotificationRecord& notification) {
@@ -63,14 +63,14 @@ struct NotificationRow {
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
         const auto& [id, title, message, type, sourceType, sourceId, isRead, date] = notification;
-        const Corners radius = context.find<RowPlace>().radius;
+        const Corners radius = context.find<RowLayout>().radius;
         const auto [icon, color] = markOf(type, theme);
         const double side = theme.isTouch ? 40 : 32;
         const View mark = Box{.width = side,
                               .height = side,
                               .fill = theme.muted,
                               .radius = theme.controlRadius,
-                              .child = Placed{.child = Icon{icon, theme.isTouch ? 19.0 : 16.0, color}}};
+                              .child = Aligned{.child = Icon{icon, theme.isTouch ? 19.0 : 16.0, color}}};
         const QString time = formatRelativeTime(date);
         const View dot = Box{.width = 8, .height = 8, .fill = isRead ? QBrush{} : theme.accent, .radius = 4};
         const View first = Row{

@@ -33,7 +33,7 @@ class VoiceNoteCapture::State final : public ViewState<VoiceNoteCapture> {
         pages_ = providers().listen([this] { pauseWhenCovered(); }, openPagesProvider);
     }
     void closed() override { recorder_.reset(); }
-    // What was said about the microphone goes with the next message.
+    // A warning about the microphone goes with the next message.
     void updated(const VoiceNoteCapture& previous) override {
         if (previous.sendButton && !view().sendButton) notice_.clear();
     }
@@ -128,7 +128,7 @@ class VoiceNoteCapture::State final : public ViewState<VoiceNoteCapture> {
 
     // --- the held button
 
-    void follow(QPointF offset) {
+    void followPointer(QPointF offset) {
         if (stage_ != Stage::Held) return;
         way_ = {std::clamp(offset.x(), -wayToCancel, 0.0), std::clamp(-offset.y(), 0.0, wayToLock)};
         if (way_.x() <= -wayToCancel) return drop();
@@ -167,7 +167,7 @@ class VoiceNoteCapture::State final : public ViewState<VoiceNoteCapture> {
                                     .onTap = [this] { start(record(false)); }};
         const Drag held{.holdTime = 180ms,
                         .onStart = [this] { start(record(true)); },
-                        .onMove = [this](QPointF offset) { follow(offset); },
+                        .onMove = [this](QPointF offset) { followPointer(offset); },
                         .onEnd = [this](QPointF, QPointF) { letGo(); },
                         .child = button};
         const auto scaled = [held](const double& scale) -> View { return Layer{.scale = scale, .child = held}; };

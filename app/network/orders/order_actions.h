@@ -13,5 +13,5 @@ AppBadge statusBadge(const CommandeModel& order, const Theme& theme);
 std::vector<Action> stepActions(const Context& shown, const Context& page, const CommandeModel& order,
                                 const std::vector<SuiteCommande>& steps);
 
-// What the two sides of a delivered order think of each other: to give a review, or to change it.
+// The reviews that both sides of a delivered order give each other: to write one, or to change it.
 Action reviewAction(const Context& page, const CommandeModel& order);

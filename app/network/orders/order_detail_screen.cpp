@@ -59,7 +59,7 @@ View milestoneRow(const Milestone& milestone, bool isLast, const Theme& theme) {
     const View rail =
         Column{.gap = 2,
                .across = Across::Center,
-               .children = {Box{.height = 20, .child = Placed{.child = mark}}, isLast ? View{} : Expanded{line}}};
+               .children = {Box{.height = 20, .child = Aligned{.child = mark}}, isLast ? View{} : Expanded{line}}};
     const TextStyle label{.weight = milestone.isCurrent ? 600 : 400,
                           .color = milestone.isDone ? theme.foreground : theme.mutedText};
     const View date = !milestone.date
@@ -86,11 +86,11 @@ View partyRow(const Context& page, const QString& role, const std::optional<Aute
     const Theme& theme = themeOf(page);
     const QString name = person ? person->nom : otherwise;
     const QString phone = person ? person->telephone.value_or("").trimmed() : QString{};
-    QString place = shop ? placeOf(*shop) : QString{};
-    if (place.isEmpty() && person) place = person->ville.value_or("");
+    QString town = shop ? addressOf(*shop) : QString{};
+    if (town.isEmpty() && person) town = person->ville.value_or("");
 
     const TextStyle secondary{.size = theme.text.small, .color = theme.mutedText, .maxLines = 1};
-    const QString facts = joinKnown({shop ? shop->nom : "", place});
+    const QString facts = joinKnown({shop ? shop->nom : "", town});
     const View mark = person && person->estVerifie ? VerifiedMark{} : View{};
     const View texts =
         Column{.children = {Text{role, secondary},
@@ -194,7 +194,7 @@ class OrderDetailScreen::State : public ViewState<OrderDetailScreen> {
         }
     }
 
-    // What this user may do with the order: take it a step further or review it, and make an invoice of it.
+    // The user's actions on the order: take it a step further or review it, and make an invoice of it.
     struct Ways {
         std::vector<Action> next, invoice;
     };

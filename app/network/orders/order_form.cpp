@@ -51,22 +51,23 @@ class OrderForm::State : public ViewState<OrderForm> {
     void add(const PublicationModel& listing) {
         const auto isSame = [&listing](const Line& line) { return line.listing.id == listing.id; };
         const auto known = std::ranges::find_if(lines_, isSame);
-        if (known != lines_.end()) return change(known - lines_.begin(), +1);
+        if (known != lines_.end()) return changeQuantity(known - lines_.begin(), +1);
         const bool isSameSeller = lines_.empty() || sellerIdOf(lines_.front().listing) == sellerIdOf(listing);
         if (isSameSeller) lines_.push_back({listing});
-        tell(isSameSeller ? ""
-                          : "Une commande s’adresse à un seul vendeur. Envoyez celle-ci, puis composez la suivante.");
+        setRefusal(isSameSeller
+                       ? ""
+                       : "Une commande s’adresse à un seul vendeur. Envoyez celle-ci, puis composez la suivante.");
     }
 
-    void change(size_t place, int by) {
-        Line& line = lines_[place];
-        if (by > 0 && line.quantity >= line.listing.quantiteDisponible) return tell(leftOf(line.listing));
+    void changeQuantity(size_t index, int by) {
+        Line& line = lines_[index];
+        if (by > 0 && line.quantity >= line.listing.quantiteDisponible) return setRefusal(leftOf(line.listing));
         line.quantity += by;
-        if (line.quantity < 1) lines_.erase(lines_.begin() + place);
-        tell({});
+        if (line.quantity < 1) lines_.erase(lines_.begin() + index);
+        setRefusal({});
     }
 
-    void tell(const QString& refusal) {
+    void setRefusal(const QString& refusal) {
         refusal_ = refusal;
         rebuild();
     }
@@ -81,9 +82,10 @@ class OrderForm::State : public ViewState<OrderForm> {
         if (!outcome || !isShown()) co_return;
         if (!outcome->changed.empty()) {
             lines_ = outcome->changed;
-            co_return tell(std::ranges::all_of(lines_, &Line::canBeHad)
-                               ? "Le vendeur a changé son prix. Vérifiez le nouveau total, puis envoyez."
-                               : "Le vendeur n’a plus tout ce que vous commandez. Corrigez le panier, puis envoyez.");
+            co_return setRefusal(
+                std::ranges::all_of(lines_, &Line::canBeHad)
+                    ? "Le vendeur a changé son prix. Vérifiez le nouveau total, puis envoyez."
+                    : "Le vendeur n’a plus tout ce que vous commandez. Corrigez le panier, puis envoyez.");
         }
         showToast(context(), {.title = "Commande envoyée au vendeur.", .description = outcome->arrived});
         popPage(context(), true);
@@ -139,8 +141,8 @@ class OrderForm::State : public ViewState<OrderForm> {
         return shown;
     }
 
-    View row(size_t place, const Theme& theme) {
-        const Line& line = lines_[place];
+    View row(size_t index, const Theme& theme) {
+        const Line& line = lines_[index];
         const TextStyle secondary{.size = theme.text.small, .color = theme.mutedText, .maxLines = 1};
         const View total = Text{formatMoney(line.total()), {.weight = 700, .equalFigures = true}};
         const View atEnd = Box{.width = 104, .child = Row{.along = Along::End, .children = {total}}};
@@ -156,21 +158,21 @@ class OrderForm::State : public ViewState<OrderForm> {
         return BorderedCard{
             .padding = gap12,
             .child = Row{.gap = gap12,
-                         .children = {photo, Expanded{texts}, quantity(place), theme.isTouch ? View{} : atEnd}}};
+                         .children = {photo, Expanded{texts}, quantity(index), theme.isTouch ? View{} : atEnd}}};
     }
 
-    View quantity(size_t place) {
-        const qint64 now = lines_[place].quantity;
-        const auto step = [this, place](const char* icon, const char* label, int by) {
+    View quantity(size_t index) {
+        const qint64 now = lines_[index].quantity;
+        const auto step = [this, index](const char* icon, const char* label, int by) {
             return IconOnlyButton{.icon = icon,
                                   .label = label,
                                   .look = ButtonLook::Outline,
                                   .size = ButtonSize::Small,
-                                  .onTap = [this, place, by] { change(place, by); }};
+                                  .onTap = [this, index, by] { changeQuantity(index, by); }};
         };
         const View count =
             Box{.width = 34,
-                .child = Placed{.y = 0, .child = Text{formatCount(now), {.weight = 600, .equalFigures = true}}}};
+                .child = Aligned{.y = 0, .child = Text{formatCount(now), {.weight = 600, .equalFigures = true}}}};
         return Row{.children = {step("minus", now > 1 ? "Une de moins" : "Retirer du panier", -1), News{count},
                                 step("plus", "Une de plus", +1)}};
     }

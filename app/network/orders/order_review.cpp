@@ -35,7 +35,7 @@ const std::pair<QString, std::optional<qint64> AvisCommande::*> criteria[]{
     {"État du téléphone", &AvisCommande::etatTelephone},
     {"Prix", &AvisCommande::prix}};
 
-// What this version can't show isn't sent again either.
+// Tags that this version can't show aren't sent again either.
 void keepKnown(QStringList& codes, const Tags& tags) {
     codes.removeIf(
         [&tags](const QString& code) { return std::ranges::find(tags, code, &Tags::value_type::first) == tags.end(); });
@@ -155,16 +155,17 @@ class ReviewSheet::State : public ViewState<ReviewSheet> {
                         .isBusy = form_.isSaving(),
                         .onTap = next};
         const Theme& theme = themeOf(context);
-        return FormSheet{.title = isFirst ? "Noter cette commande" : "Modifier ma note",
-                         .subtitle = isFirst ? "Votre avis aide les confrères à choisir avec qui traiter."
-                                             : "Votre nouvelle note remplace la précédente.",
-                         .fields = {Column{.gap = gap16, .children = {place(theme), keyed(step_ + 1, content(theme))}}},
-                         .form = &form_,
-                         .onSave = next,
-                         .actions = step_ == Rating ? std::vector{forth} : std::vector{back, forth}};
+        return FormSheet{
+            .title = isFirst ? "Noter cette commande" : "Modifier ma note",
+            .subtitle = isFirst ? "Votre avis aide les confrères à choisir avec qui traiter."
+                                : "Votre nouvelle note remplace la précédente.",
+            .fields = {Column{.gap = gap16, .children = {progress(theme), keyed(step_ + 1, content(theme))}}},
+            .form = &form_,
+            .onSave = next,
+            .actions = step_ == Rating ? std::vector{forth} : std::vector{back, forth}};
     }
 
-    View place(const Theme& theme) const {
+    View progress(const Theme& theme) const {
         const QString text = QString{"Étape %1 sur 3"}.arg(step_ + 1);
         return Row{.gap = gap8,
                    .children = {PageDots{.count = 3, .current = step_},

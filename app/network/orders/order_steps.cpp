@@ -80,7 +80,7 @@ struct StepAtWork {
 };
 const Provider<std::optional<StepAtWork>> stepAtWorkProvider{[](Ref&) { return std::optional<StepAtWork>{}; }};
 
-Task<void> take(Context page, qint64 order, SuiteCommande step) {
+Task<void> takeStep(Context page, qint64 order, SuiteCommande step) {
     const std::optional<QString> reason = co_await askAbout(page, order, step);
     const Providers providers = page.providers();
     if (!reason || providers.read(stepAtWorkProvider)) co_return;
@@ -112,7 +112,7 @@ std::vector<Action> stepActions(const Context& shown, const Context& page, const
         const bool isAnswer = step != SuiteCommande::refuser && step != SuiteCommande::annuler;
         actions.push_back({.label = detailsOf(step).label,
                            .icon = detailsOf(step).icon,
-                           .onTap = actionIf(!atWork, [page, id = order.id, step] { start(take(page, id, step)); }),
+                           .onTap = actionIf(!atWork, [page, id = order.id, step] { start(takeStep(page, id, step)); }),
                            .isBusy = atWork == StepAtWork{order.id, step},
                            .isMain = isAnswer});
     }

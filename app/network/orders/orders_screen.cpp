@@ -45,7 +45,7 @@ QString goodsOf(const CommandeModel& order) {
     return order.articles.front().designation + rest;
 }
 
-// What can be done with an order without opening it: answer a new one, or review one that was delivered.
+// The actions on an order in the list: answer a new one, or review one that was delivered.
 std::vector<AppButton> quickWays(const Context& shown, const Context& page, const CommandeModel& order,
                                  SensCommande direction) {
     std::vector<Action> ways;
@@ -92,10 +92,10 @@ struct StateCell {
             const auto& [page, order, direction] = cell;
             const View badge = statusBadge(order, themeOf(context));
             if (room.width() >= wholeWidth)
-                return Row{.children = {Expanded{Placed{.x = 0, .child = badge}}, QuickWays{page, order, direction}}};
+                return Row{.children = {Expanded{Aligned{.x = 0, .child = badge}}, QuickWays{page, order, direction}}};
             const std::vector<AppButton> ways = quickWays(context, page, order, direction);
             const auto main = std::ranges::find(ways, ButtonLook::Primary, &AppButton::look);
-            return Placed{.x = 0, .child = main == ways.end() ? badge : View{*main}};
+            return Aligned{.x = 0, .child = main == ways.end() ? badge : View{*main}};
         }};
     }
 };

@@ -45,7 +45,7 @@ QStringList emojisHere(const Context& context, const QString& list) {
 View EmojiTile::build(Context&) const {
     return Tap{.onTap = onTap,
                .radius = 8,
-               .child = Box{.height = 40, .child = Placed{.child = Text{emoji, {.size = emojiSize}}}}};
+               .child = Box{.height = 40, .child = Aligned{.child = Text{emoji, {.size = emojiSize}}}}};
 }
 
 View QuickEmojiButton::build(Context& context) const {

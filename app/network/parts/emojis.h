@@ -2,7 +2,7 @@
 
 #include "engine/views/field.h"
 
-// Those of a list, parted by blanks, that this computer has pictures of.
+// The emojis of a list, parted by blanks, that this computer can draw.
 QStringList emojisHere(const Context& context, const QString& list);
 
 struct EmojiTile {

@@ -199,7 +199,7 @@ View SoldOutVeil::build(Context& context) const {
                           .fill = theme.card,
                           .radius = 14,
                           .child = Text{"Épuisé", {.weight = 600, .maxLines = 1}}};
-    return Box{.fill = faded(theme.foreground, 0.45), .radius = radius, .child = Placed{.child = word}};
+    return Box{.fill = faded(theme.foreground, 0.45), .radius = radius, .child = Aligned{.child = word}};
 }
 
 static View lineRow(const LigneArrivageModel& line, double size, const Theme& theme) {

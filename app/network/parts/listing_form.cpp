@@ -72,11 +72,11 @@ class BrandField::State final : public ViewState<BrandField> {
         return FieldWithError{.label = view().label, .field = chips, .entry = brand()};
     }
 
-    // A brand may be typed before the list of brands is there: its field then stays, and keeps the keyboard.
+    // A brand may be typed before the list of brands is there: its field then stays, and keeps the focus.
     View build(Context& context) override {
         const auto& brands = context.watch(brandsProvider);
         const bool isListed = brands.hasData() && !brands->empty(), wasListed = std::exchange(isListed_, isListed);
-        if (isListed && !wasListed && name_.hasKeyboard()) isOther_ = true;
+        if (isListed && !wasListed && name_.hasFocus()) isOther_ = true;
         const bool isOther = isOther_ || brand()->nom;
         const View name =
             !isListed ? nameField(brands.isLoading ? "Chargement des marques…" : view().label, "Apple, Samsung, itel…")

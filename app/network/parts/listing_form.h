@@ -3,9 +3,9 @@
 #include "app/kit/form.h"
 #include "app/records/listings.h"
 
-// What a listing is written with, besides the fields of any other form.
+// Fields for writing listings, besides those of any other form.
 
-// What it is about, which decides what else is asked.
+// The kind of article, which decides what else is asked.
 struct ListingKindField {
     FormChoice<TypeAnnonce> kind;
     View build(Context& context) const;
@@ -41,7 +41,7 @@ struct LotField {
     View build(Context& context) const;
 };
 
-// What others will read in place of the price. Nothing while that isn't a discount.
+// The discount as others will read it. Nothing while there is none.
 struct DiscountPreview {
     std::optional<qint64> price, percent;
     View build(Context& context) const;

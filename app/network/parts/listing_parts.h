@@ -17,7 +17,7 @@ struct ArrivalCard {
 
 // --- pieces that its page shows, too
 
-// What a batch that has just come in holds, or else what is said of it.
+// The content of a batch that has just come in, or else its description.
 struct LotLines {
     PublicationModel listing;
     int mostShown = 0;  // where it is one of many: small, and the rest is counted

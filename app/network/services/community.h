@@ -2,7 +2,7 @@
 
 #include "engine/providers.h"
 
-// What professionals can do about each other. Both fail with ApiException.
+// Reporting and blocking other professionals. Both fail with ApiException.
 
 extern const std::vector<std::pair<QString, QString>> accountReportReasons;  // as the service knows them, and the user
 Task<void> reportAccount(Providers providers, qint64 user, QString reason);

@@ -166,7 +166,7 @@ std::optional<qint64> newestKnown(const Providers& providers, qint64 conversatio
 
 // Each message is looked for by what it says, whatever became of the others. The name is kept on disk, where nobody is
 // to read it.
-QString placeOf(const QString& path, const MessageEntry& entry) {
+QString keyOf(const QString& path, const MessageEntry& entry) {
     const QString content = entry.type() + ' ' + entry.text;
     return path + ' ' + QCryptographicHash::hash(content.toUtf8(), QCryptographicHash::Sha256).toHex();
 }
@@ -179,7 +179,7 @@ void showInThread(const Providers& providers, qint64 conversation, const Message
     Messages thread = **known;
     const bool isThere =
         message.id && std::ranges::find(*thread.all, message.id, &MessageModel::id) != thread.all->end();
-    if (!isThere) thread.change([&message](auto& all) { all.insert(all.begin(), message); });
+    if (!isThere) thread.changeRecords([&message](auto& all) { all.insert(all.begin(), message); });
     providers.setData(messagesProvider, conversation, std::move(thread));
     if (!isKnown) providers.invalidate(messagesProvider, conversation);
 }
@@ -200,7 +200,7 @@ Task<MessageModel> sendMessage(Providers providers, qint64 conversation, Message
                     .begun = entry.begun,
                     .send = [=] { return sent(providers, path, entry); },
                     .latest = [=] { return latestNow(providers, conversation); },
-                    .place = placeOf(path, entry),
+                    .key = keyOf(path, entry),
                     .latestBefore = newestKnown(providers, conversation)});
     showInThread(providers, conversation, message);
     reloadConversations(providers);
@@ -220,7 +220,7 @@ Task<void> deleteMessage(Providers providers, qint64 conversation, MessageModel 
     co_await changeOnce(providers, {"DELETE", path, {}, true},
                         [=] { return isGone(providers, conversation, message.id); });
     showChange(providers, messagesProvider, conversation, [&message](Messages& thread) {
-        thread.change(
+        thread.changeRecords(
             [id = message.id](auto& all) { std::erase_if(all, [id](const auto& each) { return each.id == id; }); });
     });
     reloadConversations(providers);
@@ -256,9 +256,9 @@ Task<bool> isMarked(Providers providers, Mark mark) {
 void showMark(const Providers& providers, const Mark& mark) {
     const auto isMeant = [&mark](const ConversationModel& each) { return each.id == mark.conversation; };
     showChange(providers, conversationsProvider, !mark.areArchived,
-               [&](Conversations& list) { list.change([&](auto& all) { std::erase_if(all, isMeant); }); });
+               [&](Conversations& list) { list.changeRecords([&](auto& all) { std::erase_if(all, isMeant); }); });
     showChange(providers, conversationsProvider, mark.areArchived, [&](Conversations& list) {
-        list.change([&](auto& all) {
+        list.changeRecords([&](auto& all) {
             const auto listed = std::ranges::find_if(all, isMeant);
             if (listed != all.end()) (*listed).*mark.mark = mark.isSet;
         });
@@ -274,9 +274,9 @@ Task<std::optional<bool>> turnedOver(Providers providers, Mark mark) {
     co_return co_await isMarked(providers, mark) ? std::optional{true} : std::nullopt;
 }
 
-// The request is the same for setting and for removing a mark. So `place` also tells which of them was wanted.
+// The request is the same for setting and for removing a mark. So `key` also tells which of them was wanted.
 Task<void> setMark(Providers providers, Mark mark) {
-    const RecordChange<bool> change{.place = mark.path() + (mark.isSet ? "/oui" : "/non"),
+    const RecordChange<bool> change{.key = mark.path() + (mark.isSet ? "/oui" : "/non"),
                                     .send = [=] { return turnOver(providers, mark); },
                                     .changed = [=] { return turnedOver(providers, mark); }};
     if (!co_await isMarked(providers, mark)) co_await changeOnce(providers, change);

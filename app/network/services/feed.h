@@ -5,8 +5,8 @@
 #include "app/core/paged_list.h"
 #include "app/records/listings.h"
 
-// What the network's shops publish, narrowed as the user likes. One value tells how: the feed, the search, their chips
-// and their filters all read and change it.
+// The listings of the network's shops, narrowed as the user likes. One value tells how: the feed, the search, their
+// chips and their filters all read and change it.
 
 struct FeedChoice {
     QString text = {};                 // searched for, from two letters on
@@ -21,7 +21,7 @@ extern const Provider<FeedChoice> feedChoiceProvider;
 QString searchedText(const FeedChoice& choice);       // empty while it is too short to be searched for
 FeedChoice withoutFilters(const FeedChoice& choice);  // the text stays
 
-// What narrows the feed besides the text, in the user's words, and how it stands without it.
+// The feed's filters besides the text, in the user's words, each with the choice that is left without it.
 struct FeedRestriction {
     QString label;
     FeedChoice without;

@@ -10,7 +10,7 @@
 // Each photo has a file of its own, which is written once. All of this runs on the store's own thread.
 class ListingDraftStore::Files {
 public:
-    explicit Files(const ListingDraftPlace& place) : name_{nameOf(place)} {}
+    explicit Files(const ListingDraftKey& key) : name_{nameOf(key)} {}
 
     std::optional<ListingDraft> read() {
         QFile file{path_};
@@ -33,7 +33,7 @@ public:
         Json stored = writeRecord(draft), photos = Json::array();
         QStringList kept;
         for (const ListingPhoto& photo : draft.photos) {
-            kept += keep(photo, kept.size(), moment.microseconds());
+            kept += storePhoto(photo, kept.size(), moment.microseconds());
             photos.push_back({{"nom", photo.nom}, {"chemin", kept.last()}});
         }
         stored["photos"] = std::move(photos);
@@ -49,10 +49,9 @@ public:
     }
 
 private:
-    static QString nameOf(const ListingDraftPlace& place) {
-        const QString user = QString::number(place.user);
-        return place.begunFor.isEmpty() ? user
-                                        : user + '_' + QString::fromLatin1(markOf(place.begunFor.toUtf8()).toHex());
+    static QString nameOf(const ListingDraftKey& key) {
+        const QString user = QString::number(key.user);
+        return key.begunFor.isEmpty() ? user : user + '_' + QString::fromLatin1(markOf(key.begunFor.toUtf8()).toHex());
     }
 
     static QByteArray markOf(const QByteArray& bytes) {
@@ -71,7 +70,7 @@ private:
         return photos;
     }
 
-    QString keep(const ListingPhoto& photo, qsizetype index, qint64 number) {
+    QString storePhoto(const ListingPhoto& photo, qsizetype index, qint64 number) {
         QString& known = paths_[markOf(photo.bytes)];
         if (!known.isEmpty() && QFile::exists(known)) return known;
         QString path;
@@ -93,8 +92,8 @@ private:
     std::map<QByteArray, QString> paths_;
 };
 
-ListingDraftStore::ListingDraftStore(const ListingDraftPlace& place)
-    : files_{std::make_shared<Files>(place)}, thread_{std::make_shared<OwnThreads>()} {}
+ListingDraftStore::ListingDraftStore(const ListingDraftKey& key)
+    : files_{std::make_shared<Files>(key)}, thread_{std::make_shared<OwnThreads>()} {}
 
 Task<std::optional<ListingDraft>> ListingDraftStore::read() const {
     return offLoop<std::optional<ListingDraft>>([files = files_] { return files->read(); }, thread_.get());
@@ -116,5 +115,5 @@ Task<void> ListingDraftStore::clear() const {
     co_await offLoop(work, thread_.get());
 }
 
-const Provider<ListingDraftStore, ListingDraftPlace> listingDraftStoreProvider{
-    [](Ref&, const ListingDraftPlace& place) { return ListingDraftStore{place}; }};
+const Provider<ListingDraftStore, ListingDraftKey> listingDraftStoreProvider{
+    [](Ref&, const ListingDraftKey& key) { return ListingDraftStore{key}; }};

@@ -3,7 +3,7 @@
 #include "app/records/listings.h"
 #include "engine/providers.h"
 
-// What a listing says, in the program's words. Nothing here asks the service.
+// The facts of a listing, in the program's words. Nothing here asks the service.
 
 bool isWanted(const PublicationModel& listing);   // somebody looks for it
 bool isArrival(const PublicationModel& listing);  // a batch that has just come in
@@ -34,7 +34,7 @@ bool isBy(const PublicationModel& listing, qint64 user);
 ListingSeller sellerOf(const PublicationModel& listing);  // its shop, or else its author
 QString townOf(const PublicationModel& listing);          // where it is, or else its seller
 
-// Who looks at a listing: nobody follows, writes to or orders from themselves.
+// The user who looks at a listing: nobody follows, writes to or orders from themselves.
 struct Reader {
     qint64 user = 0;
     std::vector<qint64> shops = {};  // those owned, and the one worked in

@@ -3,11 +3,11 @@
 #include "app/core/api_client.h"
 #include "app/records/listings.h"
 
-// What shops publish to each other.
+// Listings that shops publish to each other.
 
 extern const Loader<PublicationModel, qint64> listingProvider;  // one, by its id
 
-// What others sell, the newest first, or what matches the text.
+// Other shops' listings, the newest first, or those that match the text.
 Task<std::vector<PublicationModel>> findOffers(Providers providers, QString search);
 
 // A few of those that are like another listing.

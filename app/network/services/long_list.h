@@ -7,7 +7,7 @@
 
 constexpr auto restNotLoaded = "La suite n’a pas pu être chargée.";
 
-// Whatever stands for such a list in an answer: the rows alone, or a page of them with its numbers.
+// Reads such a list from an answer, which holds the rows alone, or a page of them with its numbers.
 template <Record T>
 PageModel<T> pageIn(const Json& told, qint64 number) {
     PageModel<T> page = dataIn<PageModel<T>>({{"data", told}});

@@ -64,7 +64,7 @@ ShopFigures figuresOf(const BoutiqueModel& shop) {
             .rating = shop.noteMoyennePlate.value_or(0)};
 }
 
-QString placeOf(const BoutiqueModel& shop) { return joinKnown({shop.quartier, shop.ville}, ", "); }
+QString addressOf(const BoutiqueModel& shop) { return joinKnown({shop.quartier, shop.ville}, ", "); }
 
 QString ratingText(double rating) { return QString::number(rating, 'f', 1).replace('.', ','); }
 

@@ -3,7 +3,7 @@
 #include "app/core/api_client.h"
 #include "app/records/listings.h"
 
-// What the network's other shops offer, look for and sell.
+// News of the network: what other shops offer, look for and sell.
 
 extern const Loader<std::vector<StockHolderRow>, QString> stockHoldersProvider;  // who has a model, by its label
 extern const Loader<std::vector<MarqueCatalogue>> brandsProvider;
@@ -12,7 +12,7 @@ extern const Loader<MarcheModel> marketProvider;      // today, for the shop wor
 extern const Loader<TendancesReseau> trendsProvider;  // of the season
 extern const Loader<std::vector<BoutiqueModel>> topShopsProvider, suggestedShopsProvider;
 
-// Who may read which part of the day's news: an employee those that their work needs.
+// Whether the user may read this part of the day's news: an employee reads those that their work needs.
 bool mayRead(SectionMarche section, const std::optional<SessionModel>& session);
 
 // The first shops of the network, in the service's order: by what their name and their town are searched for.
@@ -23,12 +23,12 @@ struct ShopSearch {
 extern const Provider<ShopSearch> shopSearchProvider;
 extern const Loader<PageModel<BoutiqueModel>, ShopSearch> directoryProvider;
 
-// What is said of a shop, whichever way its record tells it.
+// A shop's figures, whichever way its record tells them.
 struct ShopFigures {
     qint64 listings = 0, followers = 0, sales = 0, reviews = 0;
     double rating = 0;
 };
 ShopFigures figuresOf(const BoutiqueModel& shop);
-QString placeOf(const BoutiqueModel& shop);  // Médina, Dakar
-QString ratingText(double rating);           // 4,6
-QString shortCount(qint64 count);            // 1,5 k
+QString addressOf(const BoutiqueModel& shop);  // Médina, Dakar
+QString ratingText(double rating);             // 4,6
+QString shortCount(qint64 count);              // 1,5 k

@@ -13,7 +13,7 @@ const Provider<Marks> turnedMarksProvider{[](Ref& ref) {
     return Marks{};
 }};
 
-void keep(const Providers& providers, const Mark& mark) {
+void storeMark(const Providers& providers, const Mark& mark) {
     Marks marks = providers.read(turnedMarksProvider);
     marks[{mark.kind, mark.of}] = mark;
     providers.set(turnedMarksProvider, std::move(marks));
@@ -70,13 +70,13 @@ const Provider<Mark, Mark> markProvider{[](Ref& ref, const Mark& told) {
 
 Task<void> turn(Providers providers, Mark told) {
     Mark settled = providers.read(markProvider, told);
-    keep(providers, turned(settled));
+    storeMark(providers, turned(settled));
     if (settled.isChanging) co_return;  // the task that is under way will send this change, too
     const int session = providers.read(sessionRevisionProvider);
     // After a new sign-in these marks belong to somebody else.
     const auto isOver = [&] { return providers.read(sessionRevisionProvider) != session; };
     for (Mark wanted = turned(settled); wanted.isSet != settled.isSet; wanted = providers.read(markProvider, told)) {
-        const RecordChange<Mark> change{.place = pathOf(wanted) + (wanted.isSet ? "/oui" : "/non"),
+        const RecordChange<Mark> change{.key = pathOf(wanted) + (wanted.isSet ? "/oui" : "/non"),
                                         .send = [=] { return send(providers, wanted); },
                                         .changed = [=] { return onceTurned(providers, wanted); }};
         try {
@@ -84,13 +84,13 @@ Task<void> turn(Providers providers, Mark told) {
         } catch (...) {
             if (isOver()) throw;
             settled.isChanging = false;
-            keep(providers, settled);
+            storeMark(providers, settled);
             throw;
         }
         if (isOver()) co_return;
     }
     settled.isChanging = false;
-    keep(providers, settled);
+    storeMark(providers, settled);
     if (settled.kind != MarkKind::Follow) co_return;
     providers.invalidate(shopPageProvider, settled.of);
     // It tells how many users follow each shop.

@@ -47,13 +47,13 @@ namespace {
 void showChangedInbox(const Providers& providers,
                       const std::function<void(std::vector<NotificationRecord>& all, qint64& unread)>& change) {
     showChange(providers, inboxProvider, {}, [&](Inbox& inbox) {
-        inbox.change([&](auto& all) { change(all, inbox.page.unread); });
+        inbox.changeRecords([&](auto& all) { change(all, inbox.page.unread); });
         providers.setData(unreadNotificationsProvider, inbox.page.unread);
     });
 }
 
 // A request without an answer is sent once more, which does no harm.
-Task<void> tell(Providers providers, QString path) {
+Task<void> sendReadMark(Providers providers, QString path) {
     const ApiClient client = ApiClient{providers}.aside();
     try {
         co_await client.post(path);
@@ -67,7 +67,7 @@ Task<void> tell(Providers providers, QString path) {
 }  // namespace
 
 Task<void> markAllNotificationsRead(Providers providers) {
-    co_await tell(providers, "/notifications/tout-lu");
+    co_await sendReadMark(providers, "/notifications/tout-lu");
     showChangedInbox(providers, [](auto& all, qint64& unread) {
         for (NotificationRecord& each : all) each.estLue = true;
         unread = 0;
@@ -77,7 +77,7 @@ Task<void> markAllNotificationsRead(Providers providers) {
 Task<void> markNotificationRead(Providers providers, NotificationRecord notification) {
     if (notification.estLue) co_return;
     try {
-        co_await tell(providers, QString{"/notifications/%1/lue"}.arg(notification.id));
+        co_await sendReadMark(providers, QString{"/notifications/%1/lue"}.arg(notification.id));
     } catch (...) {
         co_return;  // the next count tells whether it was marked
     }

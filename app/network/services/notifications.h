@@ -2,7 +2,7 @@
 
 #include "app/network/services/long_list.h"
 
-// What happened in the shop or on the network that concerns the user.
+// Notifications: events in the shop or on the network that concern the user.
 struct NotificationRecord {
     qint64 id = 0;
     QString titre = "Notification", message, type = "info";

@@ -127,7 +127,7 @@ Task<std::optional<CommandeModel>> orderOnceAt(Providers providers, qint64 id, S
 }
 
 // Shows the order's new state wherever the order is on the screen.
-void show(const Providers& providers, const CommandeModel& order) {
+void showNewState(const Providers& providers, const CommandeModel& order) {
     showChange(providers, orderProvider, order.id, [&order](CommandeModel& known) { known = order; });
     providers.invalidate(waitingOrdersProvider);
     for (const SensCommande direction : membersOf<SensCommande>()) {
@@ -162,11 +162,11 @@ Task<CommandeModel> takeStep(Providers providers, qint64 order, SuiteCommande st
     if (!reason.isEmpty()) body["motif"] = reason;
 
     const RecordChange<CommandeModel> change{
-        .place = pathOf(order) + ' ' + codeOf(status),
+        .key = pathOf(order) + ' ' + codeOf(status),
         .send = [=] { return ApiClient{providers}.post<CommandeModel>(path, body); },
         .changed = [=] { return orderOnceAt(providers, order, status); }};
     const CommandeModel now = co_await showingRefusals(providers, changeOnce(providers, change));
-    show(providers, now);
+    showNewState(providers, now);
     co_return now;
 }
 
@@ -226,13 +226,13 @@ Task<std::optional<CommandeModel>> orderOnceReviewed(Providers providers, qint64
 
 Task<void> reviewOrder(Providers providers, CommandeModel order, AvisCommande review) {
     const Json body = bodyOf(review);
-    const RecordChange<CommandeModel> change{.place = pathOf(order.id) + "/avis",
+    const RecordChange<CommandeModel> change{.key = pathOf(order.id) + "/avis",
                                              .send = [=] { return postReview(providers, order, review); },
                                              .changed = [=] { return orderOnceReviewed(providers, order.id, body); }};
     CommandeModel now = co_await showingRefusals(providers, changeOnce(providers, change));
     // The review that was found may be an earlier one whose answer was lost. This one then takes its place.
     if (reviewOf(now) != body) now = co_await showingRefusals(providers, changeOnce(providers, change));
-    show(providers, now);
+    showNewState(providers, now);
 }
 
 // --- Ordering

@@ -5,7 +5,7 @@
 #include "app/network/services/order_status.h"
 #include "app/records/documents.h"
 
-// What other shops order here, and what is ordered from them.
+// Orders from other shops, and orders placed with them.
 
 struct OrderFilters {
     SensCommande direction = SensCommande::recues;
@@ -16,7 +16,7 @@ extern const PagedList<PageModel<CommandeModel>, OrderFilters> ordersListProvide
 extern const Loader<CommandeModel, qint64> orderProvider;  // one, by its id
 extern const Loader<qint64> waitingOrdersProvider;         // how many were received and not answered yet
 
-// Those whose number, people, shop or goods hold the text.
+// The orders whose number, people, shop or goods hold the text.
 QStringList searchedTextsOf(const CommandeModel& order);
 
 struct OrderFigures {

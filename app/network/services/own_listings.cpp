@@ -27,7 +27,7 @@ void reloadWhatShows(const Providers& providers, const PublicationModel& listing
 using Sign = std::function<bool(const PublicationModel& now)>;
 
 // Sends a change, which counts as done once the listing shows `isDone`.
-Task<void> change(Providers providers, PublicationModel listing, ApiWrite write, Sign isDone) {
+Task<void> changeListing(Providers providers, PublicationModel listing, ApiWrite write, Sign isDone) {
     write.isAside = true;
     co_await changeOnce(providers, write, nowAt<PublicationModel>(providers, pathOf(listing), isDone));
     providers.invalidate(listingProvider, listing.id);
@@ -36,7 +36,7 @@ Task<void> change(Providers providers, PublicationModel listing, ApiWrite write,
 
 // The new state shows at once, so that what can be done next is right before the listing is loaded again.
 Task<void> bringTo(Providers providers, PublicationModel listing, QString verb, QString state, Sign isDone) {
-    co_await change(providers, listing, {"POST", pathOf(listing) + verb}, isDone);
+    co_await changeListing(providers, listing, {"POST", pathOf(listing) + verb}, isDone);
     showChange(providers, listingProvider, listing.id, [state](PublicationModel& known) {
         known.statut = state;
         known.epuisee = state == u"epuisee";
@@ -135,7 +135,7 @@ Task<void> saveListing(Providers providers, PublicationModel listing, ListingEdi
                  {"type", listing.type},
                  {"titre", edit.title}};
     body.update(changes);
-    return change(providers, listing, {"POST", pathOf(listing), body}, [=](const PublicationModel& now) {
+    return changeListing(providers, listing, {"POST", pathOf(listing), body}, [=](const PublicationModel& now) {
         const Json left = changesTo(now, edit);
         return editOf(now).title == edit.title &&
                std::ranges::none_of(changes.items(), [&left](const auto& each) { return left.contains(each.key()); });

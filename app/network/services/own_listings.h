@@ -3,7 +3,7 @@
 #include "app/core/paged_list.h"
 #include "app/records/listings.h"
 
-// What a shop does with its own listings. All of it fails with ApiException, and shows wherever the listing is shown.
+// Changes to the shop's own listings. They fail with ApiException, and show wherever the listing is shown.
 
 extern const PagedList<PageModel<PublicationModel>, Nothing> ownListingsProvider;  // the latest first
 extern const Loader<std::vector<PublicationModel>> hiddenListingsProvider;  // those that only the shop itself sees
@@ -26,7 +26,7 @@ Task<void> markSoldOut(Providers providers, PublicationModel listing);
 Task<void> deleteListing(Providers providers, PublicationModel listing);
 Task<void> deletePhoto(Providers providers, PublicationModel listing, qint64 photo);
 
-// What can be changed of one.
+// The parts of a listing that can be changed.
 struct ListingEdit {
     QString title, text, town;
     std::optional<qint64> price, discount, battery;  // before the discount, which is in percent

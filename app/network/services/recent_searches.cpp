@@ -10,7 +10,7 @@ constexpr int mostKept = 8;
 
 QString keyOf(qint64 user) { return QString{"tolvi_recherches_recentes_%1"}.arg(user); }
 
-void keep(const Providers& providers, const QStringList& searches) {
+void storeSearches(const Providers& providers, const QStringList& searches) {
     providers.setData(recentSearchesProvider, searches);
     keepText(keyOf(providers.read(currentUserProvider)),
              searches.isEmpty() ? std::nullopt : std::optional{QString::fromUtf8(writeJson(searches))});
@@ -18,7 +18,7 @@ void keep(const Providers& providers, const QStringList& searches) {
 
 // The searches of earlier days may still be loading, so they are waited for and not overwritten.
 // Another user may have signed in by then, and doesn't get this one's search.
-Task<void> change(Providers providers, std::function<QStringList(const QStringList& known)> changed) {
+Task<void> changeSearches(Providers providers, std::function<QStringList(const QStringList& known)> changed) {
     const qint64 user = providers.read(currentUserProvider);
     QStringList known;
     try {
@@ -27,7 +27,7 @@ Task<void> change(Providers providers, std::function<QStringList(const QStringLi
     }
     if (providers.read(currentUserProvider) != user) co_return;
     const QStringList searches = changed(known);
-    if (searches != known) keep(providers, searches);
+    if (searches != known) storeSearches(providers, searches);
 }
 
 }  // namespace
@@ -52,14 +52,14 @@ void searchFor(const Providers& providers, const QString& text) {
     FeedChoice choice = providers.read(feedChoiceProvider);
     choice.text = text;
     providers.set(feedChoiceProvider, choice);
-    start(change(providers, [text](const QStringList& known) { return withSearch(known, text); }));
+    start(changeSearches(providers, [text](const QStringList& known) { return withSearch(known, text); }));
 }
 
 void forgetSearch(const Providers& providers, const QString& text) {
-    start(change(providers, [text](QStringList known) {
+    start(changeSearches(providers, [text](QStringList known) {
         known.removeAll(text);
         return known;
     }));
 }
 
-void forgetAllSearches(const Providers& providers) { keep(providers, {}); }
+void forgetAllSearches(const Providers& providers) { storeSearches(providers, {}); }

@@ -2,7 +2,7 @@
 
 #include "engine/providers.h"
 
-// What the user looked up in the market on this computer, the latest first.
+// The user's searches in the market on this computer, the latest first.
 
 extern const Loader<QStringList> recentSearchesProvider;
 

@@ -24,7 +24,7 @@ const Loader<std::optional<VitrineModel>> showcaseProvider{[](Ref ref) -> Task<s
 
 namespace {
 
-// What the form of a shop holds.
+// The content of a shop's form.
 Json factsOf(const BoutiqueModel& shop) {
     const auto text = [](const std::optional<QString>& known) { return known.value_or(QString{}); };
     return {{"nom", shop.nom},           {"telephone", text(shop.telephone)}, {"adresse", text(shop.adresse)},

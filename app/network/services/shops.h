@@ -12,7 +12,7 @@ extern const Loader<VitrineModel, qint64> shopPageProvider;  // any of them, by 
 // The one worked in, as the others see it; none for who has no shop of their own.
 extern const Loader<std::optional<VitrineModel>> showcaseProvider;
 
-// What a shop is known by: its logo, and the photo behind its name. It may have neither.
+// A shop's logo, and the photo behind its name. It may have neither.
 struct ShopImages {
     std::optional<FormPart> logo, cover;
     bool isEmpty() const { return !logo && !cover; }

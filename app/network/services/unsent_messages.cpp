@@ -6,7 +6,7 @@ namespace {
 
 using State = UnsentMessage::State;
 
-void change(const Providers& providers, qint64 conversation, const std::function<void(Unsent& unsent)>& change) {
+void changeUnsent(const Providers& providers, qint64 conversation, const std::function<void(Unsent& unsent)>& change) {
     UnsentByConversation all = providers.read(unsentProvider);
     Unsent& unsent = all[conversation];
     change(unsent);
@@ -16,7 +16,7 @@ void change(const Providers& providers, qint64 conversation, const std::function
 
 void changeMessage(const Providers& providers, qint64 conversation, quint64 id,
                    const std::function<void(UnsentMessage& message)>& change) {
-    ::change(providers, conversation, [&](Unsent& unsent) {
+    ::changeUnsent(providers, conversation, [&](Unsent& unsent) {
         const auto message = std::ranges::find(unsent.messages, id, &UnsentMessage::id);
         if (message != unsent.messages.end()) change(*message);
     });
@@ -131,18 +131,19 @@ Unsent unsentIn(const UnsentByConversation& all, qint64 conversation) {
 }
 
 void keepDraft(const Providers& providers, qint64 conversation, const QString& text) {
-    change(providers, conversation, [&text](Unsent& unsent) { unsent.draft = text; });
+    changeUnsent(providers, conversation, [&text](Unsent& unsent) { unsent.draft = text; });
 }
 
 void sendInTurn(const Providers& providers, qint64 conversation, const QString& text, std::optional<FormPart> file) {
     static quint64 lastId = 0;
     UnsentMessage message{++lastId, {text, std::move(file), now()}};
-    change(providers, conversation, [&message](Unsent& unsent) { unsent.messages.push_back(std::move(message)); });
+    changeUnsent(providers, conversation,
+                 [&message](Unsent& unsent) { unsent.messages.push_back(std::move(message)); });
     sendAllWaiting(providers, conversation);
 }
 
 void sendFailedAgain(const Providers& providers, qint64 conversation) {
-    change(providers, conversation, [](Unsent& unsent) {
+    changeUnsent(providers, conversation, [](Unsent& unsent) {
         for (UnsentMessage& message : unsent.messages)
             if (message.state == State::Failed) message.state = State::Waiting;
     });
@@ -150,7 +151,7 @@ void sendFailedAgain(const Providers& providers, qint64 conversation) {
 }
 
 void giveUp(const Providers& providers, qint64 conversation, quint64 id) {
-    change(providers, conversation, [id](Unsent& unsent) {
+    changeUnsent(providers, conversation, [id](Unsent& unsent) {
         std::erase_if(unsent.messages, [id](const UnsentMessage& each) { return each.id == id; });
     });
 }

@@ -2,8 +2,8 @@
 
 #include "app/network/services/conversations.h"
 
-// What the user has written and hasn't sent yet, or not with success. It stays until it is sent or given up, wherever
-// the user goes; it is gone with its user.
+// Messages that aren't sent yet, or that failed. They stay until it is sent or given up, wherever the user goes; it is
+// gone with its user.
 
 struct UnsentMessage {
     quint64 id;  // in this run

@@ -16,7 +16,7 @@ QString phoneOf(const VitrineModel& page) {
     return page.proprietaire->telephone.value_or(QString{}).trimmed();
 }
 
-// What a visitor may do with the shop, apart from writing, calling and following.
+// A visitor's further actions, apart from writing, calling and following.
 std::vector<Action> optionsFor(const Context& from, const VitrineModel& page) {
     const QString name = page.boutique.nom, address = siteAddress() + QString{"/boutiques/%1"}.arg(page.boutique.id);
     std::vector<Action> options{{.label = "Partager la boutique", .icon = "share-2", .onTap = [from, name, address] {
@@ -81,7 +81,7 @@ class ShopPage::State final : public ViewState<ShopPage> {
         const View follow = FollowButton{page};
         if (!isWideLayout(context())) return Column{.gap = gap8, .children = {follow, buttonRow(ways)}};
         constexpr double followWidth = 112;  // the button keeps this width whatever it says
-        Row row{.gap = gap8, .children = keepingKeyboard(ways)};
+        Row row{.gap = gap8, .children = keepingFocus(ways)};
         row.children.insert(row.children.begin(), Box{.width = followWidth, .child = follow});
         return row;
     }

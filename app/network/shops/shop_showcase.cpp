@@ -57,11 +57,11 @@ View arranged(const View& cover, const View& picture, const View& besideLogo, co
     constexpr double below = logoSize + 2 * logoBorder - aboveEdge;
     const View logo =
         Box{.padding = logoBorder, .fill = theme.background, .radius = logoSize / 2 + logoBorder, .child = picture};
-    const View beside = Box{.height = below, .child = Placed{.x = 0, .child = besideLogo}};
+    const View beside = Box{.height = below, .child = Aligned{.x = 0, .child = besideLogo}};
     const View edge = Row{.gap = gap12, .across = Across::End, .children = {logo, Expanded{beside}}};
-    const auto above = [](Pinned place, View child) -> View {
-        place.child = Layer{.child = std::move(child)};
-        return place;
+    const auto above = [](Pinned edges, View child) -> View {
+        edges.child = Layer{.child = std::move(child)};
+        return edges;
     };
     const View top = Box{.height = coverHeight(theme), .child = cover};
     return Layers{{Column{.children = {top, Box{.height = below}}},
@@ -84,12 +84,12 @@ View ShopPictures::build(Context& context) const {
 
 namespace {
 
-View place(const BoutiqueModel& shop, const Theme& theme) {
-    const QString place = placeOf(shop);
-    if (place.isEmpty()) return {};
+View addressLine(const BoutiqueModel& shop, const Theme& theme) {
+    const QString address = addressOf(shop);
+    if (address.isEmpty()) return {};
     return Row{.gap = gap4,
                .children = {Icon{"map-pin", 14, theme.mutedText},
-                            Shrinking{Text{place, {.color = theme.mutedText, .maxLines = 2}}}}};
+                            Shrinking{Text{address, {.color = theme.mutedText, .maxLines = 2}}}}};
 }
 
 struct Shelf {
@@ -170,7 +170,7 @@ View ShopShowcase::build(Context& context) const {
     const View texts =
         Column{.gap = gap4,
                .across = Across::Start,
-               .children = {name, owner.isEmpty() ? View{} : Text{owner, {.maxLines = 2}}, place(shop, theme)}};
+               .children = {name, owner.isEmpty() ? View{} : Text{owner, {.maxLines = 2}}, addressLine(shop, theme)}};
     const char* title = context.watch(readerProvider).ownsShop(shop.id) ? "Vos annonces" : "Ses annonces";
     return Column{.gap = gap16,
                   .children = {ShopPictures{.shop = shop, .onCover = onCover}, texts,

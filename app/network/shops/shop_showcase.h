@@ -4,7 +4,7 @@
 #include "app/network/services/shops.h"
 #include "engine/views/view.h"
 
-// What the others don't see of a shop's listings. None where they aren't asked for.
+// The owner's hidden listings. None where they aren't asked for.
 using HiddenListings = std::optional<std::vector<PublicationModel>>;
 
 // A shop as the others see it: who it is, what can be done about it, and what it offers.

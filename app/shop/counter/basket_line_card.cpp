@@ -55,7 +55,7 @@ View quantityOf(const BasketLineCard& card) {
     const qint64 quantity = card.line.quantity;
     const auto step = [&card](const char* icon, const char* label, int by) -> View {
         const auto change = [card, by] {
-            card.sale->change(card.line, [by](BasketLine& line) { changeQuantity(line, by); });
+            card.sale->changeLine(card.line, [by](BasketLine& line) { changeQuantity(line, by); });
         };
         return IconOnlyButton{.icon = icon,
                               .label = label,
@@ -118,8 +118,8 @@ View detailsOf(const BasketLineCard& card) {
         Column numbers{.gap = gap8};
         numbers.children.push_back(
             SectionCaption{QString{"IMEI (%1/%2 saisis)"}.arg(line.imeis.size()).arg(line.quantity)});
-        for (int place = 0; const TextControl& text : card.sale->fieldsOf(line).numbers)
-            numbers.children.push_back(BasketLineImeiField{card.sale, text, place++, codeAskedOf(line.product)});
+        for (int index = 0; const TextControl& text : card.sale->fieldsOf(line).numbers)
+            numbers.children.push_back(BasketLineImeiField{card.sale, text, index++, codeAskedOf(line.product)});
         parts.children.push_back(numbers);
     }
     constexpr double besideText = 10;  // it lines up with the fields on either side
@@ -137,7 +137,7 @@ View detailsOf(const BasketLineCard& card) {
 }  // namespace
 
 View BasketLineCard::build(Context& context) const {
-    if (place) *place = context;
+    if (target) *target = context;
     const Theme& theme = themeOf(context);
     const Column card{.children = {headerOf(*this, theme), isOpen ? detailsOf(*this) : View{}}};
     return Box{

@@ -60,7 +60,7 @@ struct ClientBlock {
                          .icon = "x",
                          .label = "Retirer le client",
                          .size = ButtonSize::Small,
-                         .onTap = [sale = sale] { sale->change([](SaleDraft& draft) { draft.client.reset(); }); }}}
+                         .onTap = [sale = sale] { sale->changeDraft([](SaleDraft& draft) { draft.client.reset(); }); }}}
                    : Box{.height = side};
         const View line =
             Row{.gap = gap8,
@@ -76,7 +76,7 @@ struct ClientBlock {
         const View warning = !isMissing ? View{}
                                         : News{Text{"Associez le client : il repart en vous devant de l’argent.",
                                                     {.size = theme.text.small, .color = theme.destructive}}};
-        return Column{.gap = gap4, .children = {Landmark{sale->clientPlace, card}, warning}};
+        return Column{.gap = gap4, .children = {Landmark{sale->clientCard, card}, warning}};
     }
 };
 
@@ -84,9 +84,9 @@ struct EmptyBasket {
     bool isLow = false;
     bool operator==(const EmptyBasket&) const = default;
     View build(Context&) const {
-        return Placed{.child = MessageState{.icon = isLow ? "" : "shopping-basket",
-                                            .title = isLow ? "" : "Panier vide",
-                                            .message = "Cliquez sur un produit dans la grille pour l’ajouter."}};
+        return Aligned{.child = MessageState{.icon = isLow ? "" : "shopping-basket",
+                                             .title = isLow ? "" : "Panier vide",
+                                             .message = "Cliquez sur un produit dans la grille pour l’ajouter."}};
     }
 };
 
@@ -268,7 +268,7 @@ View DiscountTaxBlock::build(Context& context) const {
                           .hint = "0",
                           .error = refusal,
                           .formatters = {isInPercent ? percentFormatter : groupedDigitsFormatter},
-                          .takesFocus = true,  // a field that takes the keyboard also comes into sight
+                          .takesFocus = true,  // a field that takes the focus also comes into sight
                           .trailing = Text{isInPercent ? "%" : currencySign, {.color = theme.mutedText}},
                           .onChanged = [sale = sale](auto&) { sale->typed(); }};
     const auto unit = [this](const QString& label, bool isPercent) -> View {
@@ -279,7 +279,7 @@ View DiscountTaxBlock::build(Context& context) const {
     const View tax = LabeledSwitchRow{
         .label = "TVA 18 %",
         .isOn = hasTax,
-        .onChanged = [sale = sale](bool isOn) { sale->change([isOn](SaleDraft& draft) { draft.hasTax = isOn; }); },
+        .onChanged = [sale = sale](bool isOn) { sale->changeDraft([isOn](SaleDraft& draft) { draft.hasTax = isOn; }); },
         .spokenLabel = "Appliquer la TVA 18 %"};
 
     Column sums{.gap = gap4};

@@ -34,7 +34,7 @@ class CounterScreen::State : public ViewState<CounterScreen> {
 
     // A wide window shows the articles beside the form, a narrow one only the form.
     static View shown(SaleFormState& sale) {
-        return UnsavedInputGuard{.child = isWideLayout(sale.place()) ? counter(sale) : saleFormPage(sale),
+        return UnsavedInputGuard{.child = isWideLayout(sale.context()) ? counter(sale) : saleFormPage(sale),
                                  .holds = sale.isBegun()};
     }
 

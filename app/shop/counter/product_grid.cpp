@@ -83,7 +83,7 @@ class ProductTile::State : public ViewState<ProductTile> {
         return Box{.height = 80,
                    .fill = theme.muted,
                    .radius = {round, round, 0, 0},
-                   .child = Layers{{Placed{.child = Icon{lookOf(view().sellable->kind).icon, 28, theme.mutedText}},
+                   .child = Layers{{Aligned{.child = Icon{lookOf(view().sellable->kind).icon, 28, theme.mutedText}},
                                     Pinned{.top = gap8, .right = gap8, .child = pill}}}};
     }
 

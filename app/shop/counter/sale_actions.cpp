@@ -20,15 +20,15 @@ const Provider<SalesAtWork> salesAtWorkProvider{[](Ref&) { return SalesAtWork{};
 class WorkMark {
 public:
     WorkMark(Providers providers, qint64 sale, SaleWork work) : providers_{std::move(providers)}, sale_{sale} {
-        change([&](SalesAtWork& all) { all[sale] = work; });
+        changeSalesAtWork([&](SalesAtWork& all) { all[sale] = work; });
     }
     ~WorkMark() {
-        change([this](SalesAtWork& all) { all.erase(sale_); });
+        changeSalesAtWork([this](SalesAtWork& all) { all.erase(sale_); });
     }
     WorkMark(const WorkMark&) = delete;
 
 private:
-    void change(const std::function<void(SalesAtWork&)>& how) {
+    void changeSalesAtWork(const std::function<void(SalesAtWork&)>& how) {
         SalesAtWork all = providers_.read(salesAtWorkProvider);
         how(all);
         providers_.set(salesAtWorkProvider, std::move(all));
@@ -163,7 +163,8 @@ Task<std::optional<QDate>> dueDateOf(Providers providers, VenteModel sale) {
     co_return due ? std::optional{due->date()} : std::nullopt;
 }
 
-// What a correction can't take over from the old sale, because the service doesn't tell it or doesn't accept it.
+// The parts of the old sale that a correction can't take over, because the service doesn't tell it or doesn't accept
+// it.
 QString lossesIn(const VenteModel& sale) {
     QStringList losses{"Les garanties sont à indiquer de nouveau."};
     if (sale.montantPaye > 0)

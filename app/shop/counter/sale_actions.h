@@ -3,7 +3,7 @@
 #include "app/records/sales.h"
 #include "engine/views/view.h"
 
-// What is done with sales from the screens that show them. Each action asks what it has to, does it, and tells how it
+// The actions on sales, from the screens that show them. Each action asks what it has to, does it, and tells how it
 // ended.
 
 Task<void> collectSalePayment(Context from, VenteModel sale);
@@ -13,6 +13,6 @@ Task<void> confirmCancelSale(Context from, VenteModel sale);
 // Gives the sale that took its place.
 Task<std::optional<VenteModel>> openSaleCorrection(Context from, VenteModel sale);
 
-// What is under way for a sale; nothing else is done with it meanwhile.
+// The action under way for a sale; no other begins meanwhile.
 enum class SaleWork { None, Document, Correction, Cancellation };
 SaleWork workOn(Context& context, const VenteModel& sale);

@@ -117,7 +117,7 @@ class SaleDetailScreen::State : public ViewState<SaleDetailScreen> {
         RecordPage page{.title = sale->numero,
                         .summary = summaryOf(*sale, context),
                         .sections = sectionsOf(*sale, themeOf(context))};
-        // Who looks after clients may read their sales, and no more.
+        // A user who looks after clients may read their sales, and no more.
         const auto may = [&](const char* path) { return canAccess(path, context.watch(sessionProvider).session); };
         if (!sale->isCancelled() && may("/ventes")) page.ways = waysOn(*sale);
         const bool canCollect = may("/ventes") || may("/paiements");

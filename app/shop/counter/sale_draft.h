@@ -24,7 +24,7 @@ SaleDraft correctionOf(const VenteModel& sale);
 void removeLine(SaleDraft& draft, quint64 key);
 void removeTradeIn(SaleDraft& draft, quint64 key);
 
-// What the client adds is agreed on for the goods as they are then. With others it has to be asked for again.
+// The client's payment is agreed on for these goods. For others it has to be asked for again.
 void agreeOn(SaleDraft& draft, TradeInDeal deal);
 bool isExchangeOpen(const SaleDraft& draft);
 bool isPhoneGivenBack(const SaleDraft& draft);  // that of the corrected sale: it is still in stock
@@ -53,7 +53,7 @@ std::vector<TradeInPhone> tradeInsWithValues(const SaleDraft& draft);  // what e
 // A single line without a price costs what was paid and the others don't account for.
 void inferMissingPrice(SaleDraft& draft);
 
-// What is wrong, in words for the user; empty when nothing is.
+// The refusal, in words for the user; empty when nothing is wrong.
 QString checkoutRefusal(const SaleDraft& draft);  // before the client is asked for the money
 QString saleRefusal(const SaleDraft& draft);      // before it is sent
 extern const QString debtNeedsClient;             // the refusal that choosing a client mends

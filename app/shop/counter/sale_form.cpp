@@ -58,7 +58,7 @@ View tradedIn(SaleFormState& sale, const TradeInPhone& phone, const Theme& theme
 View exchange(SaleFormState& sale, const Theme& theme) {
     const std::function<void()> edit = [&sale] { sale.editTradeIn(); };
     const std::vector<TradeInPhone> phones = tradeInsWithValues(sale.draft());
-    const auto remove = [&sale] { sale.change([](SaleDraft& draft) { draft.deal.reset(); }); };
+    const auto remove = [&sale] { sale.changeDraft([](SaleDraft& draft) { draft.deal.reset(); }); };
     // A corrected sale doesn't tell which phones were traded in.
     const bool isUntold = sale.draft().deal && phones.empty();
     Column exchange = isUntold ? section("Échange", "Retirer l’échange", remove)
@@ -87,7 +87,7 @@ View buyer(SaleFormState& sale, const Theme& theme) {
         .spokenLabel = client ? "Changer de client : " + client->nom : "Choisir le client",
         .child = Row{.gap = gap8, .children = {Expanded{texts}, Icon{"chevron-right", 16, theme.mutedText}}}};
     Column buyer = section("Client");
-    buyer.children.push_back(Landmark{sale.clientPlace, card});
+    buyer.children.push_back(Landmark{sale.clientCard, card});
     if (sale.needsClient()) buyer.children.push_back(DestructiveAlert{debtNeedsClient});
     return buyer;
 }
@@ -101,7 +101,7 @@ View payment(SaleFormState& sale) {
                                          .onSubmitted = [&sale] { sale.record(); }};
     using Method = std::optional<ModePaiement>;
     const auto chosen = [&sale](const Method& method) {
-        sale.change([&method](SaleDraft& draft) { draft.method = method; });
+        sale.changeDraft([&method](SaleDraft& draft) { draft.method = method; });
     };
     ChoiceField<Method> method{.label = "Mode de paiement", .choice = {sale.draft().method, chosen}};
     for (const ModePaiement each : membersOf<ModePaiement>()) method.options.push_back({each, labelOf(each)});
@@ -112,7 +112,7 @@ View payment(SaleFormState& sale) {
 
 // Called by the key that ends a sale at the counter. When the payment is already typed into the form, it isn't asked
 // for again.
-void end(SaleFormState& sale) {
+void endSale(SaleFormState& sale) {
     const bool isPaymentTold = !sale.amountPaid.text().isEmpty() || sale.draft().method != ModePaiement::especes;
     sale.isCorrection() || isPaymentTold ? sale.record() : sale.checkOut();
 }
@@ -126,7 +126,7 @@ struct SaleForm {
     SaleFormStart start;
 
     static void close(const Context& within, const VenteModel& sale) {
-        if (within.find<PagePlace>().isInDialog)
+        if (within.find<PageFrame>().isInDialog)
             closeOverlay(within, sale);
         else
             popPage(within, sale);
@@ -144,7 +144,7 @@ struct SaleForm {
 }  // namespace
 
 View saleFormPage(SaleFormState& sale) {
-    const Context& context = sale.place();
+    const Context& context = sale.context();
     const Theme& theme = themeOf(context);
     const bool isWide = isWideLayout(context), isCorrection = sale.isCorrection();
     const bool canRecord = !sale.draft().lines.empty() && !sale.isBusy();
@@ -174,7 +174,7 @@ View saleFormPage(SaleFormState& sale) {
                              .body = PageBody{lockedWhile(sale.isBusy(), fields)},
                              .bottom = bottom};
     return ScanListener{[&sale](const QString& code) { sale.scan(code); },
-                        Shortcuts{{{Qt::Key_F2, [&sale] { end(sale); }}}, page}};
+                        Shortcuts{{{Qt::Key_F2, [&sale] { endSale(sale); }}}, page}};
 }
 
 Task<std::optional<VenteModel>> openSaleForm(Context from, SaleFormStart start) {

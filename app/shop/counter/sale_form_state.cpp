@@ -25,7 +25,7 @@ QStringList typedNumbers(const LineFields& fields) {
 }
 
 // A field that already means the same value keeps its text as it was typed.
-void show(const BasketLine& line, LineFields& fields) {
+void fillFields(const BasketLine& line, LineFields& fields) {
     if (typedNumber(fields.price.text()).value_or(0) != line.unitPrice)
         fields.price.setText(line.unitPrice < 1 ? "" : groupDigitsWithDots(QString::number(line.unitPrice)));
     if (!line.product.suiviImei) return;
@@ -38,7 +38,7 @@ void show(const BasketLine& line, LineFields& fields) {
     for (size_t i = 0; i < fields.numbers.size(); ++i) fields.numbers[i].setText(line.imeis.value(qsizetype(i)));
 }
 
-void show(const QString& text, const TextControl& field) {
+void updateText(const QString& text, const TextControl& field) {
     if (field.text() != text) field.setText(text);
 }
 
@@ -68,7 +68,7 @@ void SaleFormState::opened() {
     const SaleFormStart& start = view().start;
     SaleDraft draft = start.corrected ? correctionOf(*start.corrected) : SaleDraft{.client = start.client};
     for (const BasketLine& line : start.lines) addLine(draft.lines, line, usualPrices(providers()));
-    begin(std::move(draft));
+    beginSale(std::move(draft));
     this->start(learnPrices(), "Prix inconnus : ");
     if (!draft_.method) this->start(learnMethod(), "Mode de paiement inconnu : ");
     if (start.unitPrice)
@@ -105,7 +105,7 @@ Task<void> SaleFormState::learnMethod() {
     form_.forgetErrors();
 }
 
-void SaleFormState::begin(SaleDraft draft) {
+void SaleFormState::beginSale(SaleDraft draft) {
     draft_ = std::move(draft);
     fields_.clear();
     typedPhones_.clear();
@@ -122,18 +122,18 @@ void SaleFormState::showDraft() {
     if (draft_.lines.empty()) lastPayment_ = std::make_shared<PaymentChoice>();
     for (BasketLine& line : draft_.lines) {
         if (!line.key) line.key = ++lastKey_;
-        show(line, fieldsOf(line));
+        fillFields(line, fieldsOf(line));
     }
     if (draft_.deal)
         for (TradeInPhone& phone : draft_.deal->phones)
             if (!phone.key) phone.key = ++lastKey_;
     keepPayment(draft_);
-    show(draft_.discount, discount);
-    show(draft_.amountPaid, amountPaid);
+    updateText(draft_.discount, discount);
+    updateText(draft_.amountPaid, amountPaid);
     rebuild();
 }
 
-void SaleFormState::change(const std::function<void(SaleDraft&)>& how) {
+void SaleFormState::changeDraft(const std::function<void(SaleDraft&)>& how) {
     if (isBusy()) return;
     how(draft_);
     if (!needsClient()) form_.forgetErrors();
@@ -141,26 +141,26 @@ void SaleFormState::change(const std::function<void(SaleDraft&)>& how) {
     showDraft();
 }
 
-void SaleFormState::change(const BasketLine& line, const std::function<void(BasketLine&)>& how) {
-    change([&](SaleDraft& draft) {
+void SaleFormState::changeLine(const BasketLine& line, const std::function<void(BasketLine&)>& how) {
+    changeDraft([&](SaleDraft& draft) {
         const auto changed = std::ranges::find(draft.lines, line.key, &BasketLine::key);
         if (changed != draft.lines.end()) how(*changed);
     });
 }
 
 void SaleFormState::remove(const BasketLine& line) {
-    const auto remove = [this, key = line.key] { change([key](SaleDraft& draft) { removeLine(draft, key); }); };
+    const auto remove = [this, key = line.key] { changeDraft([key](SaleDraft& draft) { removeLine(draft, key); }); };
     draft_.lines.size() > 1 ? remove() : start(emptyBasket(remove));
 }
 
 void SaleFormState::remove(const TradeInPhone& phone) {
-    change([&](SaleDraft& draft) { removeTradeIn(draft, phone.key); });
+    changeDraft([&](SaleDraft& draft) { removeTradeIn(draft, phone.key); });
 }
 
 // Numbers are looked up while the user goes on, so that refusals are known at the checkout.
 void SaleFormState::typed() {
     const QStringList known = numbersIn(draft_.lines);
-    change([this](SaleDraft& draft) {
+    changeDraft([this](SaleDraft& draft) {
         for (BasketLine& line : draft.lines) read(fieldsOf(line), line);
         draft.isPaymentTyped |= amountPaid.text() != draft.amountPaid;
         draft.discount = discount.text();
@@ -190,14 +190,14 @@ void SaleFormState::toggle(const BasketLine& line, bool isOpen) {
 void SaleFormState::setDiscountInPercent(bool isInPercent) {
     if (isInPercent == draft_.isDiscountInPercent) return;
     const QString whole = QString{discount.text()}.remove('.').section(',', 0, 0);
-    change([&](SaleDraft& draft) {
+    changeDraft([&](SaleDraft& draft) {
         draft.discount = isInPercent ? whole : groupDigitsWithDots(whole);
         draft.isDiscountInPercent = isInPercent;
     });
 }
 
 void SaleFormState::clear() {
-    start(emptyBasket([this] { begin({.isDiscountInPercent = draft_.isDiscountInPercent}); }));
+    start(emptyBasket([this] { beginSale({.isDiscountInPercent = draft_.isDiscountInPercent}); }));
 }
 
 Task<void> SaleFormState::emptyBasket(std::function<void()> how) {
@@ -208,7 +208,7 @@ Task<void> SaleFormState::emptyBasket(std::function<void()> how) {
 // --- What is added
 
 void SaleFormState::add(const std::function<void(BasketLines&, const UsualPrices&)>& how) {
-    change([&](SaleDraft& draft) { how(draft.lines, usualPrices(providers())); });
+    changeDraft([&](SaleDraft& draft) { how(draft.lines, usualPrices(providers())); });
 }
 
 Task<std::optional<DetailArticleModel>> SaleFormState::devicesOf(qint64 product) {
@@ -224,7 +224,7 @@ Task<std::optional<DetailArticleModel>> SaleFormState::devicesOf(qint64 product)
 }
 
 Task<void> SaleFormState::addFromGrid(ProduitModel product) {
-    const QString added = formatProductLabel(product) + " ajouté à la vente.";  // the keyboard stays in the grid
+    const QString added = formatProductLabel(product) + " ajouté à la vente.";  // the focus stays in the grid
     if (!product.suiviImei) {
         add([&](auto& lines, auto& prices) { addUntrackedProduct(lines, product, prices); });
         co_return sayNow(context(), added);
@@ -294,7 +294,7 @@ Task<void> SaleFormState::editLine(LineToEdit edit) {
     const auto line = co_await openSaleLineEditor(context(), edit);
     if (!line || !isShown()) co_return;
     if (edit.line)
-        change(*edit.line, [&](BasketLine& edited) { edited = *line; });
+        changeLine(*edit.line, [&](BasketLine& edited) { edited = *line; });
     else
         add([&](auto& lines, auto& prices) { addLine(lines, *line, prices); });
 }
@@ -303,7 +303,7 @@ void SaleFormState::chooseClient() { start(chooseClientNow()); }
 
 Task<void> SaleFormState::chooseClientNow() {
     const auto client = co_await openSaleClientPicker(context());
-    if (client && isShown()) change([&](SaleDraft& draft) { draft.client = *client; });
+    if (client && isShown()) changeDraft([&](SaleDraft& draft) { draft.client = *client; });
 }
 
 void SaleFormState::editTradeIn() { start(editTradeInNow()); }
@@ -315,7 +315,7 @@ Task<void> SaleFormState::editTradeInNow() {
                              .numbersInSale = numbersIn(draft_.lines),
                              .isRepeated = draft_.corrected && draft_.corrected->exchanged() > 0};
     const auto deal = co_await openTradeInEditor(context(), start);
-    if (deal && isShown()) change([&](SaleDraft& draft) { agreeOn(draft, *deal); });
+    if (deal && isShown()) changeDraft([&](SaleDraft& draft) { agreeOn(draft, *deal); });
 }
 
 // Asks again what the client adds when the goods are others by now.
@@ -373,16 +373,16 @@ bool SaleFormState::askForNumberIn(const QString& refusal) {
         for (const TextControl& field : fieldsOf(line).numbers)
             if (!field.text().isEmpty() && refusal.contains(field.text())) {
                 refusedNumber_ = normalizeDeviceIdentifier(field.text());
-                return ask(line, &field), true;
+                return askFor(line, &field), true;
             }
     return false;
 }
 
-// Gives the keyboard to the first field whose price or number is missing.
+// Gives the focus to the first field whose price or number is missing.
 void SaleFormState::askForMissing() {
     for (const BasketLine& line : draft_.lines) {
         const bool needsPrice = !draft_.deal && line.unitPrice < 1;
-        if (needsPrice) return ask(line, &fieldsOf(line).price);
+        if (needsPrice) return askFor(line, &fieldsOf(line).price);
         if (isNumberMissing(line)) return askForNumber(line);
     }
 }
@@ -395,7 +395,7 @@ void SaleFormState::askForNumberOf(qint64 product) {
 void SaleFormState::askForNumber(const BasketLine& line) {
     const auto& numbers = fieldsOf(line).numbers;
     const auto empty = std::ranges::find_if(numbers, [](const TextControl& field) { return field.text().isEmpty(); });
-    ask(line, empty == numbers.end() ? nullptr : &*empty);
+    askFor(line, empty == numbers.end() ? nullptr : &*empty);
 }
 
 static void revealFocused() {
@@ -403,13 +403,13 @@ static void revealFocused() {
     if (const Part* part = focused ? partShowing(*focused) : nullptr) reveal(*part);
 }
 
-void SaleFormState::ask(const BasketLine& line, const TextControl* field) {
+void SaleFormState::askFor(const BasketLine& line, const TextControl* field) {
     toggle(line, true);
     if (!field) return;
     field->focus();
-    // The field may have had the keyboard already while it was out of sight, and the alert at the foot, which comes
+    // The field may have had the focus already while it was out of sight, and the alert at the foot, which comes
     // into sight with this frame, would take it out again. Where the field isn't shown, the alert has to stay in sight.
-    afterFrame([this, asked = *field] { afterFrame([asked] { asked.hasKeyboard() ? revealFocused() : void(); }); });
+    afterFrame([this, asked = *field] { afterFrame([asked] { asked.hasFocus() ? revealFocused() : void(); }); });
 }
 
 bool SaleFormState::refuses(const QString& refusal) {
@@ -417,7 +417,7 @@ bool SaleFormState::refuses(const QString& refusal) {
     if (refusal.isEmpty()) return false;
     form_.refuse(std::make_exception_ptr(ApiException{refusal}));
     if (needsClient())
-        giveKeyboard(*clientPlace);
+        giveFocus(*clientCard);
     else if (!askForNumberIn(refusal))
         askForMissing();
     return true;
@@ -426,7 +426,7 @@ bool SaleFormState::refuses(const QString& refusal) {
 // --- Its end
 
 // A number that was typed without Enter belongs to the sale, too.
-void SaleFormState::end(const std::function<void()>& how) {
+void SaleFormState::completeThen(const std::function<void()>& how) {
     if (!isEnding() && (!takeTyped || takeTyped())) whenAllIsKnown(how);
 }
 
@@ -438,7 +438,7 @@ void SaleFormState::checkOut() {
     if (isEnding()) return;
     for (const auto& [number, phone] : typedPhones_)
         if (!phone.refusal.isEmpty()) start(lookUpTyped(number));  // the phone may be back in stock by now
-    end([this] {
+    completeThen([this] {
         if (draft_.lines.empty() || refuses(checkoutRefusal(draft_)) ||
             refuses(refusalOfTyped(draft_.lines, typedPhones_)))
             return;
@@ -463,9 +463,9 @@ Task<void> SaleFormState::takeMoney() {
     if (!isShown()) co_return;
     if (!choice) {
         const bool isOnCredit = lastPayment_->part && !draft_.client;  // and was closed to choose who owes the rest
-        co_return isOnCredit ? giveKeyboard(*clientPlace) : void();
+        co_return isOnCredit ? giveFocus(*clientCard) : void();
     }
-    change([&](SaleDraft& draft) {
+    changeDraft([&](SaleDraft& draft) {
         draft.method = choice->method;
         draft.amountPaid = choice->part ? groupDigitsWithDots(QString::number(*choice->part)) : "";
     });
@@ -473,7 +473,7 @@ Task<void> SaleFormState::takeMoney() {
 }
 
 void SaleFormState::record() {
-    end([this] { start(recordNow()); });
+    completeThen([this] { start(recordNow()); });
 }
 
 Task<bool> SaleFormState::confirmCorrection() {
@@ -488,7 +488,7 @@ Task<bool> SaleFormState::confirmCorrection() {
 
 Task<void> SaleFormState::recordNow() {
     if (draft_.lines.empty() || isBusy() || !co_await isExchangeAgreed()) co_return;
-    change(inferMissingPrice);
+    changeDraft(inferMissingPrice);
     if (refuses(saleRefusal(draft_))) co_return;
     if (isCorrection() && !co_await confirmCorrection()) co_return;
     if (!isShown() || isBusy()) co_return;
@@ -497,7 +497,7 @@ Task<void> SaleFormState::recordNow() {
     if (!entersStock(providers())) sale.request.notes = noteOfExchange(draft_);
     const auto sold = co_await form_.save([this, sale] { return send(sale); });
     if (!isShown()) co_return;
-    if (sold) co_return co_await finish(*sold);
+    if (sold) co_return co_await finishSale(*sold);
     showDraft();
     refuseScansMeanwhile();
     if (isUppermost(context()))
@@ -507,7 +507,7 @@ Task<void> SaleFormState::recordNow() {
                   {.title = "La vente n’a pas été enregistrée.", .description = form_.allErrors(), .isFailure = true});
 }
 
-// What a colleague has collected since the sale was read would be lost with it.
+// Money that a colleague has collected since the sale was read would be lost with it.
 Task<VenteModel> SaleFormState::send(NewSale sale) {
     const auto now = sale.corrected ? co_await standingSale(providers(), sale.corrected->id) : std::nullopt;
     if (now && now->montantPaye != sale.corrected->montantPaye) {
@@ -520,10 +520,10 @@ Task<VenteModel> SaleFormState::send(NewSale sale) {
     co_return co_await recorded(providers(), sale);
 }
 
-// What was recorded is never recorded again: the next sale begins at once.
-Task<void> SaleFormState::finish(VenteModel sale) {
+// The next sale begins at once, so that this one is never recorded again.
+Task<void> SaleFormState::finishSale(VenteModel sale) {
     const SaleDraft sold = draft_;
-    begin({});
+    beginSale({});
     for (const TradeInPhone& phone : sold.deal ? sold.deal->phones : std::vector<TradeInPhone>{})
         if (!phone.isInStock && isShown()) co_await openTradeInStockEntry(context(), phone);
     if (isShown() && isPhoneGivenBack(sold)) co_await openTradeInReturn(context());

@@ -20,7 +20,7 @@ struct SaleInProgress {
     static OpenedPart open();
 };
 
-// What a line is typed into.
+// The fields of a line.
 struct LineFields {
     TextControl price;
     std::vector<TextControl> numbers = {};  // of its units, where each has one
@@ -38,9 +38,9 @@ public:
     const FormNumber discount{form_, "remise"}, amountPaid{form_, "montant_paye"};
     const TextControl stockSearch;  // in whichever list of the stock stands beside the sale
     const TextControl scannedNumber;
-    const std::shared_ptr<Context> clientPlace = std::make_shared<Context>();
+    const std::shared_ptr<Context> clientCard = std::make_shared<Context>();
     const DateTime& begun() const { return begun_; }  // another one for each sale that is typed here
-    const Context& place() { return context(); }
+    using ViewState::context;
 
     bool isCorrection() const { return view().start.corrected.has_value(); }
     bool isBegun() const { return !draft_.lines.empty() || draft_.client; }
@@ -52,8 +52,8 @@ public:
     bool marksMissingPrices() const { return !error().isEmpty() && !draft_.deal; }
 
     // --- what the user does
-    void change(const std::function<void(SaleDraft& draft)>& how);
-    void change(const BasketLine& line, const std::function<void(BasketLine& line)>& how);
+    void changeDraft(const std::function<void(SaleDraft& draft)>& how);
+    void changeLine(const BasketLine& line, const std::function<void(BasketLine& line)>& how);
     void remove(const BasketLine& line);
     void remove(const TradeInPhone& phone);
     void typed();  // into any field
@@ -82,7 +82,7 @@ public:
     void checkOut();  // asks for the money, then records it
     void record();
 
-    // Whoever scans on while the sale is being recorded has the next client in mind.
+    // A scan while the sale is being recorded is for the next client.
     bool takeScansMeanwhile();  // into the sale that is begun now; false when there were none
     void refuseScansMeanwhile();
 
@@ -90,7 +90,7 @@ private:
     void opened() override;
     View build(Context& context) override;
 
-    void begin(SaleDraft draft);
+    void beginSale(SaleDraft draft);
     void showDraft();
     Task<void> learnPrices();
     Task<void> learnMethod();
@@ -103,7 +103,7 @@ private:
     void askForNumberOf(qint64 product);
     bool askForNumberIn(const QString& refusal);
     void askForNumber(const BasketLine& line);
-    void ask(const BasketLine& line, const TextControl* field);
+    void askFor(const BasketLine& line, const TextControl* field);
     bool refuses(const QString& refusal);
 
     Task<void> pickNow(ArticleStockModel article);
@@ -113,14 +113,14 @@ private:
     Task<void> editTradeInNow();
     Task<bool> isExchangeAgreed();
 
-    void end(const std::function<void()>& how);
+    void completeThen(const std::function<void()>& how);
     void whenAllIsKnown(const std::function<void()>& goOn);
     Task<void> checkStock(std::shared_ptr<QString> missing);
     Task<void> takeMoney();
     Task<bool> confirmCorrection();
     Task<void> recordNow();
     Task<VenteModel> send(NewSale sale);
-    Task<void> finish(VenteModel sale);
+    Task<void> finishSale(VenteModel sale);
 
     SaleDraft draft_;
     std::map<quint64, LineFields> fields_;  // by the key of the line

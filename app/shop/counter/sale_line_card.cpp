@@ -129,7 +129,7 @@ class WarrantySheet::State : public ViewState<WarrantySheet> {
 Task<void> changeWarranty(Context from, LineWarrantyButton button) {
     const auto choice = co_await openWarrantySheet(from, button.line.warranty, formatProductLabel(button.line.product));
     if (!choice || !from.isShown()) co_return;
-    button.sale->change(button.line, [&](BasketLine& line) { line.warranty = choice->warranty; });
+    button.sale->changeLine(button.line, [&](BasketLine& line) { line.warranty = choice->warranty; });
 }
 
 }  // namespace

@@ -27,7 +27,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         const LineToEdit& edit = view().edit;
         number_.setText(edit.number);
         price_.setNumber(edit.unitPrice);
-        if (!edit.number.isEmpty()) afterFrame([this] { giveKeyboard(*modelPlace_); });  // what is still to be told
+        if (!edit.number.isEmpty()) afterFrame([this] { giveFocus(*modelField_); });  // what is still to be told
         if (!edit.line) return;
         const BasketLine& line = *edit.line;
         model_.set(line.product);
@@ -54,7 +54,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         if (price_.text().isEmpty() && !isOffStock_ && usual > 0) price_.setNumber(usual);
         const QString number = scannedDeviceNumber(number_.text());
         if (isTracked() && validateImeiOrSerial(number).isEmpty()) addNumber();
-        if (price_.text().isEmpty() && needsPrice() && !quantity_.hasKeyboard()) price_.focus();
+        if (price_.text().isEmpty() && needsPrice() && !quantity_.hasFocus()) price_.focus();
         rebuild();
     }
 
@@ -87,7 +87,8 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         }
         number_.setText({});
         const bool isOneMore = list(number);
-        if (!isSerialNumber(number) && !view().edit.replacedNumbers.contains(number)) start(check(number, isOneMore));
+        if (!isSerialNumber(number) && !view().edit.replacedNumbers.contains(number))
+            start(checkNumber(number, isOneMore));
         return true;
     }
 
@@ -101,7 +102,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         return isOneMore;
     }
 
-    Task<void> check(QString number, bool isOneMore) {
+    Task<void> checkNumber(QString number, bool isOneMore) {
         const LookUp help = form_.lookUp();
         const auto isWanted = [this, number] { return isShown() && numbers_.contains(number); };
         const TypedPhone phone = co_await checkTypedPhone(providers(), number, isWanted);
@@ -132,7 +133,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
 
     void submit() {
         if (isTracked() && !number_.text().isEmpty() && !addNumber()) return;
-        // What is scanned behind the press belongs to the line, too.
+        // Phones scanned after the press belong to the line, too.
         if (form_.postpones(context(), [this] { afterFrame([this] { submit(); }); })) return;
         if (isAccepted()) closeOverlay(context(), line());
     }
@@ -163,7 +164,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
             [this](const QString& code) { takeScan(code); },
             FormSheet{
                 .title = isNew() ? "Ajouter un appareil" : "Modifier l’appareil",
-                .fields = {stock(context), entry(), Landmark{modelPlace_, ModelPickerField{.model = model_}}, amounts(),
+                .fields = {stock(context), entry(), Landmark{modelField_, ModelPickerField{.model = model_}}, amounts(),
                            isTracked() || !numbers_.isEmpty() ? devices() : View{}, offStock(themeOf(context))},
                 .form = &form_,
                 .onSave = save,
@@ -308,7 +309,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     DeviceCode code_ = DeviceCode::Imei;
     QString numberRefusal_;
     bool isOffStock_ = false, isFoundOffStock_ = false;
-    const std::shared_ptr<Context> modelPlace_ = std::make_shared<Context>();
+    const std::shared_ptr<Context> modelField_ = std::make_shared<Context>();
     FormState form_{[this] { rebuild(); }};
     const FormText number_{form_, "imei"}, supplier_{form_, "fournisseur"};
     const FormChoice<std::optional<ProduitModel>> model_{form_, "modele", {}, [this](auto&) { modelChosen(); }};

@@ -3,7 +3,7 @@
 #include "app/records/sales.h"
 #include "engine/views/view.h"
 
-// What was sold and what is left to pay, right after the sale.
+// The result of a sale: what was sold and what is left to pay.
 enum class SaleResultChoice { voir, nouvelle };
 Task<std::optional<SaleResultChoice>> openSaleResult(
     Context from, VenteModel sale, std::function<void(const QString& code)> onScan);  // for the next sale

@@ -10,8 +10,8 @@
 
 class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
     void opened() override {
-        sale_ = view().sale->place();
-        view().sale->onScan = [this](const QString& code) { take(code); };
+        sale_ = view().sale->context();
+        view().sale->onScan = [this](const QString& code) { queueNumber(code); };
         view().sale->takeTyped = [this] { return takeTyped(); };
     }
     void updated(const ScannedImeiEntry& previous) override {
@@ -30,7 +30,7 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
     bool isSaleShown() const { return sale_.isShown(); }
 
     // Scans may come faster than the service answers, so it is asked at once, and they are added one after the other.
-    void take(const QString& code) {
+    void queueNumber(const QString& code) {
         typing_.begin();
         waiting_.push_back({code, view().sale->form().addition()});
         const QString number = scannedDeviceNumber(code);
@@ -38,19 +38,19 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
         if (!isBusy_) start(lookUpAll());
     }
 
-    // What was refused already, the sale goes on without.
+    // The sale goes on without a number that was refused already.
     bool takeTyped() {
         const QString typed = field().text();
         if (typed.isEmpty() || typed == refused_ || isBusy_) return true;
-        take(typed);
+        queueNumber(typed);
         return refused_ != typed;
     }
 
-    static Task<void> find(Providers providers, QString number, Answer<PhoneForSale> phone) {
+    static Task<void> find(Providers providers, QString number, Promise<PhoneForSale> phone) {
         try {
-            phone.give(co_await findPhoneForSale(providers, number));
+            phone.resolve(co_await findPhoneForSale(providers, number));
         } catch (...) {
-            phone.fail(std::current_exception());
+            phone.reject(std::current_exception());
         }
     }
 
@@ -68,14 +68,14 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
         }
     }
 
-    Task<void> lookUp(Answer<PhoneForSale> found) {
+    Task<void> lookUp(Promise<PhoneForSale> found) {
         if (view().sale->findsInStock(field().text())) {
             field().setText({});
-            co_return show({});
+            co_return setOutcome({});
         }
         const QString number = scannedDeviceNumber(field().text());
         if (const QString refusal = refusalOf(number); !refusal.isEmpty()) co_return refuse(refusal);
-        show({});
+        setOutcome({});
         PhoneForSale phone;
         bool isAnswered = true;
         try {
@@ -105,8 +105,8 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
         if (const QString text = field().text(); text.startsWith(lookedUp_))
             field().setText(text.mid(lookedUp_.size()));
         refused_.clear();
-        takeKeyboard();
-        show({.confirmation = confirmation});
+        takeFocus();
+        setOutcome({.confirmation = confirmation});
     }
 
     QString refusalOf(const QString& number) const {
@@ -122,26 +122,26 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
         view().sale->form().dropPostponed();  // the user has to see first why
         if (!waiting_.empty() || !isShown())
             showToast(sale_, {.title = message, .description = lookedUp_, .isFailure = true});
-        show({.message = message});
-        takeKeyboard();
+        setOutcome({.message = message});
+        takeFocus();
         if (field().text() == lookedUp_) field().selectAll();
     }
 
-    void takeKeyboard() {
+    void takeFocus() {
         if (!typing_.isElsewhereThan(field())) field().focus();
     }
 
     void sellOffStock() {
         const QString number = outcome_.offStockNumber;
         field().setText({});
-        show({});
+        setOutcome({});
         view().sale->addByHand(number);
     }
 
     struct Outcome {
         QString message = {}, offStockNumber = {}, confirmation = {};
     };
-    void show(Outcome outcome) {
+    void setOutcome(Outcome outcome) {
         outcome_ = std::move(outcome);
         rebuild();
     }
@@ -149,14 +149,14 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
     View build(Context& context) override {
         const Theme& theme = themeOf(context);
         const auto add = [this] {
-            if (!isBusy_) take(field().text());
+            if (!isBusy_) queueNumber(field().text());
         };
         const View input =
             TextInput{.field = {.control = field(),
                                 .hint = "Scannez ou tapez l’IMEI, puis Entrée",
                                 .spokenLabel = "IMEI du téléphone vendu",
                                 .formatters = {azertyDigitFormatter, keepOnly(isNumberLetter), atMost(24)},
-                                .onChanged = [this](const QString& text) { text.isEmpty() ? show({}) : void(); },
+                                .onChanged = [this](const QString& text) { text.isEmpty() ? setOutcome({}) : void(); },
                                 .onSubmitted = add,
                                 .takesFocus = true},
                       .leading = Icon{"scan-barcode", 18, theme.mutedText},
@@ -190,7 +190,7 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
     struct Scan {
         QString code;
         LookUp search;
-        Answer<PhoneForSale> phone = {};
+        Promise<PhoneForSale> phone = {};
     };
 
     Context sale_;

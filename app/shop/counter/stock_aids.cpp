@@ -143,7 +143,7 @@ std::vector<AppareilModel> devicesOnLine(const DetailArticleModel& stock, const 
     return devices;
 }
 
-// What these devices have cost on average. It is 0 unless that is known of each.
+// The average cost of these devices. It is 0 unless that of each is known.
 qint64 costOf(const Loaded<DetailArticleModel>& stock, const QStringList& numbers) {
     const auto devices = stock.hasData() ? devicesOnLine(*stock, numbers) : std::vector<AppareilModel>{};
     qint64 cost = 0;

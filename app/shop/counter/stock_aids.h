@@ -3,7 +3,7 @@
 #include "app/records/sales.h"
 #include "engine/views/field.h"
 
-// What the stock knows, beside a sale's lines. Each shows nothing while there is nothing to tell.
+// Facts of the stock, beside a sale's lines. Each shows nothing while there is nothing to tell.
 
 // Models in stock, to put into the sale.
 struct InStockModelPanel {
@@ -29,7 +29,7 @@ struct NetworkStockChips {
     View build(Context& context) const;
 };
 
-// What a device earns at this price: one in stock by what it has cost itself, or such devices until its number is
+// The margin of a device at this price: one in stock by what it has cost itself, or such devices until its number is
 // known; another by what was paid for it.
 struct LineMarginNote {
     qint64 productId = 0, salePrice = 0;

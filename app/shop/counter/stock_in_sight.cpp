@@ -5,8 +5,8 @@
 SellableArticles StockInSight::articles(Context& list) {
     const SellableArticles& articles = list.watch(stockInHandProvider).articles;
     if (list.watch(stockToSellProvider).hasData()) return inOrder(list, articles);
-    places_.clear();
-    for (const auto& each : articles) places_.insert(each->article.produitId, int(places_.size()));
+    order_.clear();
+    for (const auto& each : articles) order_.insert(each->article.produitId, int(order_.size()));
     return articles;
 }
 
@@ -37,14 +37,14 @@ QString StockInSight::otherDepot(const Context& list) {
 }
 
 SellableArticles StockInSight::inOrder(const Context& list, const SellableArticles& articles) {
-    if (places_.isEmpty()) return articles;
+    if (order_.isEmpty()) return articles;
     SellableArticles asTheyCame = articles;
-    const int last = int(places_.size());
+    const int last = int(order_.size());
     std::ranges::stable_sort(asTheyCame, {},
-                             [&](const auto& each) { return places_.value(each->article.produitId, last); });
+                             [&](const auto& each) { return order_.value(each->article.produitId, last); });
     const QPoint pointer = list.part()->stage().mapFromGlobal(QCursor::pos());
     const bool canMove = asTheyCame == articles || !list.bounds().contains(pointer);
-    if (canMove) return places_.clear(), articles;
+    if (canMove) return order_.clear(), articles;
     ordering_ = after(1s, rebuild_);
     return asTheyCame;
 }

@@ -11,7 +11,8 @@ public:
     SellableArticles articles(Context& list);
     static QString otherDepot(const Context& list);  // that it comes from, when it isn't the shop's own
 
-    // Those that match. Where the stock isn't all in hand, the service is asked as well, after a pause in the typing.
+    // The articles that match. Where the stock isn't all in hand, the service is asked as well, after a pause in the
+    // typing.
     SellableArticles matching(Context& list, const QString& search, std::optional<Rayon> kind = {});
     bool isSearching() const { return isSearching_; }
 
@@ -19,7 +20,7 @@ private:
     SellableArticles inOrder(const Context& list, const SellableArticles& articles);
 
     const std::function<void()> rebuild_;
-    QHash<qint64, int> places_;  // by product, as they came
+    QHash<qint64, int> order_;  // by product, as they came
     QString typed_;
     bool isSearching_ = false;
     Timer ordering_, typing_;

@@ -24,17 +24,17 @@ struct TradeInEditor {
 
 class TradeInEditor::State final : public ViewState<TradeInEditor> {
     void opened() override {
-        const auto& deal = begin().deal;
+        const auto& deal = startedWith().deal;
         if (!deal) return;
         phones_ = deal->phones;
         for (TradeInPhone& phone : phones_) phone.value = 0;  // the sale works the value out
-        if (begin().isOpenAgain)
+        if (startedWith().isOpenAgain)
             complement_.refuse("Le panier a changé : combien le client ajoute-t-il maintenant ? (" +
                                formatMoney(deal->complement) + " avant)");
         else
             complement_.setNumber(deal->complement);
     }
-    const TradeInStart& begin() const { return view().start; }
+    const TradeInStart& startedWith() const { return view().start; }
 
     // --- one phone
 
@@ -46,7 +46,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
         if (imei.isEmpty()) return {};
         if (std::ranges::any_of(phones_, [&](const TradeInPhone& phone) { return phone.imei == imei; }))
             return "Ce téléphone est déjà dans l’échange.";
-        if (begin().numbersInSale.contains(imei)) return "Ce téléphone est dans la vente : il ne se reprend pas.";
+        if (startedWith().numbersInSale.contains(imei)) return "Ce téléphone est dans la vente : il ne se reprend pas.";
         return isValidImei(imei) ? "" : "Ce numéro est mal lu : vérifiez chaque chiffre.";
     }
 
@@ -65,7 +65,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
                            .condition = *condition_,
                            .defects = defects_,
                            .key = nextKey()});
-        if (!imei.isEmpty()) start(check(phones_.back()));
+        if (!imei.isEmpty()) start(checkPhone(phones_.back()));
         model_.set({});
         number_.setText({});
         condition_.set(usualCondition);
@@ -74,10 +74,10 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
     }
 
     // Also of a phone whose model was chosen by hand.
-    Task<void> check(TradeInPhone phone) {
+    Task<void> checkPhone(TradeInPhone phone) {
         const LookUp phones = form_.addition();
         const auto isWanted = [this, key = phone.key] { return isShown() && find(key) != phones_.end(); };
-        const bool isInStock = begin().isRepeated && co_await isInOwnStock(providers(), *phone.imei);
+        const bool isInStock = startedWith().isRepeated && co_await isInOwnStock(providers(), *phone.imei);
         const QString refusal = isInStock ? "" : co_await imeiIntakeBlocker(providers(), *phone.imei, isWanted);
         if (!isWanted()) co_return;
         find(phone.key)->isInStock = isInStock;
@@ -109,7 +109,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
 
     void submit() {
         if (*model_ && !addPhone()) return;
-        // What is scanned behind the press belongs to the exchange, too.
+        // Phones scanned after the press belong to the exchange, too.
         if (form_.postpones(context(), [this] { afterFrame([this] { submit(); }); })) return;
         if (isPhoneBegun() && !addPhone()) return;
         if (!form_.accepts({{listed_, phones_.empty() ? "Ajoutez au moins un téléphone du client." : ""},
@@ -120,7 +120,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
 
     QString complementHelp() const {
         if (!complement()) return "La valeur de ses téléphones se calcule toute seule.";
-        const qint64 total = begin().total;
+        const qint64 total = startedWith().total;
         if (*complement() > total) return "C’est plus que le prix de vente (" + formatMoney(total) + ").";
         return "Seul ce que le client ajoute est demandé.";
     }
@@ -132,7 +132,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
                                                  .control = complement_,
                                                  .hint = "60000",
                                                  .help = complementHelp(),
-                                                 .takesFocus = begin().isOpenAgain,
+                                                 .takesFocus = startedWith().isOpenAgain,
                                                  .onChanged = [this](const QString&) { rebuild(); }};
         return ScanListener{[this](const QString& code) { takeScan(code); },
                             FormSheet{.title = "Échange",
@@ -152,7 +152,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
         QStringList known{phone.imei ? formatImeiGroups(phone.imei) : "", conditionLabel(phone.condition)};
         known += phone.defects;
         const auto remove = [this, key = phone.key] {
-            if (const auto place = find(key); place != phones_.end()) phones_.erase(place);
+            if (const auto found = find(key); found != phones_.end()) phones_.erase(found);
             rebuild();
         };
         const QString label = formatProductLabel(phone.product);
@@ -167,7 +167,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
         const View entry = ItemPickerField{.number = number_,
                                            .model = model_,
                                            .takesFocus = complement_.error().isEmpty(),
-                                           .refusesOwnStock = !begin().isRepeated,
+                                           .refusesOwnStock = !startedWith().isRepeated,
                                            .onSkipped = [this] { submit(); }};
         const View number = ImeiSerialField{.label = "IMEI (facultatif)", .control = number_, .kind = DeviceCode::Imei};
         const View conditions = ChoiceField<QString>{.label = "État", .choice = condition_, .options = states()};

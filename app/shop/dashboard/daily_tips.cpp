@@ -84,23 +84,23 @@ QString iconOf(const Tip& tip) {
     return known == icons.end() ? "lightbulb" : known->second;
 }
 
-QColor colorOf(int place, const AccentPalette& accents) {
+QColor colorOf(int index, const AccentPalette& accents) {
     const QColor colors[]{accents.violet, accents.sky, accents.emerald};
-    return colors[place % std::size(colors)];
+    return colors[index % std::size(colors)];
 }
 
 struct TipPage {
     Tip tip;
-    int place = 0;
+    int index = 0;
 
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
-        const QColor color = colorOf(place, theme.accents);
+        const QColor color = colorOf(index, theme.accents);
         const View plate = Box{.width = 36,
                                .height = 36,
                                .fill = faded(color, 0.12),
                                .radius = theme.controlRadius,
-                               .child = Placed{.child = Icon{iconOf(tip), 18, color}}};
+                               .child = Aligned{.child = Icon{iconOf(tip), 18, color}}};
         const View heading =
             Row{.gap = gap12, .children = {plate, Expanded{Text{tip.titre, {.weight = 600, .maxLines = 2}}}}};
         const View text = Text{tip.texte, {.color = theme.mutedText, .maxLines = 6, .lineHeight = 1.4}};

@@ -2,7 +2,7 @@
 
 #include "engine/views/view.h"
 
-// What has to be bought again. It takes no room while there is nothing to say.
+// Articles to be bought again. It takes no room while there are none.
 struct LowStockCard {
     View build(Context& context) const;
 };

@@ -38,7 +38,7 @@ View iconPlate(const QString& icon, const Theme& theme) {
                .height = 36,
                .fill = faded(theme.accent, 0.1),
                .radius = theme.controlRadius,
-               .child = Placed{.child = Icon{icon, 18, theme.accent}}};
+               .child = Aligned{.child = Icon{icon, 18, theme.accent}}};
 }
 
 View besideIcon(const QuickAction& action, const Theme& theme) {

@@ -42,15 +42,15 @@ PdfCell upright(const QString& text, const PdfStyle& style) {
 
 // --- the head
 
-QImage cutTo(const QImage& picture, QSizeF place) {
-    QRect cut{{}, place.scaled(picture.size(), Qt::KeepAspectRatio).toSize()};
+QImage cutTo(const QImage& picture, QSizeF area) {
+    QRect cut{{}, area.scaled(picture.size(), Qt::KeepAspectRatio).toSize()};
     cut.moveCenter(picture.rect().center());
     return picture.copy(cut);
 }
 
 PdfPart head(const TemplateInvoice& form) {
-    constexpr QSizeF place{92, 86};
-    const PdfPart logo = form.picture.isNull() ? pdfGap(0) : pdfImage(cutTo(form.picture, place), place);
+    constexpr QSizeF area{92, 86};
+    const PdfPart logo = form.picture.isNull() ? pdfGap(0) : pdfImage(cutTo(form.picture, area), area);
     const auto line = [&form](const QString& text, double size, bool isItalic) {
         return pdfText(text, {.size = size,
                               .isBold = true,
@@ -61,7 +61,7 @@ PdfPart head(const TemplateInvoice& form) {
     };
     std::vector<PdfPart> names{line(invoiceShopName(form.invoice).toUpper(), 20, false)};
     if (!form.subtitle.isEmpty()) names.push_back(line(form.subtitle, 28, true));
-    return pdfRow({{pdfBox({.radius = 14, .fill = logoGround, .height = place.height()}, logo), place.width()},
+    return pdfRow({{pdfBox({.radius = 14, .fill = logoGround, .height = area.height()}, logo), area.width()},
                    gapCell(8),
                    {pdfColumn(names)}});
 }

@@ -20,11 +20,11 @@ Task<QImage> loadInvoiceImage(Providers providers, FactureModel invoice) {
     const QString head = templateText(jsonAt(invoice.boutique->modeleFacture, "image_entete"));
     const auto address = resolveMediaUrl(head.isEmpty() ? invoice.boutique->logo : head);
     if (!address) co_return QImage{};
-    const Answer<QImage> picture;
+    const Promise<QImage> picture;
     const auto source = providers.read(pictureSourceProvider);
     const Subscription request =
-        source->request({*address, picturePixels, false}, [picture](const QImage& found) { picture.give(found); });
-    const Timer limit = after(picturePatience, [picture] { picture.give({}); });
+        source->request({*address, picturePixels, false}, [picture](const QImage& found) { picture.resolve(found); });
+    const Timer limit = after(picturePatience, [picture] { picture.resolve({}); });
     co_return co_await picture;
 }
 
@@ -66,7 +66,7 @@ QString invoiceTitle(const FactureModel& invoice) { return invoiceLabel(invoice)
 
 QString documentTitle(const FactureModel& invoice) { return invoiceTitle(invoice) + " " + invoice.numero; }
 
-QString pagePlace(const QString& numero, int page, int pages) {
+QString pageLabel(const QString& numero, int page, int pages) {
     return pages > 1 ? QString{"%1 - page %2 / %3"}.arg(numero).arg(page).arg(pages) : QString{};
 }
 

@@ -14,7 +14,7 @@ QByteArray buildInvoicePdf(const FactureModel& invoice, const QImage& picture);
 QString invoiceLabel(const FactureModel& invoice);              // Reçu, or Reçu annulé
 QString invoiceTitle(const FactureModel& invoice);              // REÇU
 QString documentTitle(const FactureModel& invoice);             // REÇU R-00012
-QString pagePlace(const QString& numero, int page, int pages);  // R-00012 - page 2 / 3, unless there is only one
+QString pageLabel(const QString& numero, int page, int pages);  // R-00012 - page 2 / 3, unless there is only one
 QString invoiceShopName(const FactureModel& invoice);
 QString invoiceShopPhone(const FactureModel& invoice);
 QString shopAddressLine(const FactureModel& invoice);  // Rue 10 - Médina, Dakar
@@ -24,5 +24,5 @@ QString articleName(const ArticleFacture& article);
 QString articleText(const ArticleFacture& article);  // iPhone 13 (Noir)
 QString sumInWords(const FactureModel& invoice);     // Deux cent mille francs CFA
 
-// What a shop has written in its template.
+// The texts of a shop's template.
 QString templateText(const Json& value);

@@ -105,7 +105,7 @@ PdfPart foot(const QString& numero, int page, int pages) {
     const PdfPart credit = pdfText("Document généré par Tolvi, le réseau des professionnels de la téléphonie.", style);
     return pdfColumn(
         {pdfGap(12), pdfRule(0.5, lineGrey), pdfGap(6),
-         pdfRow({{.part = credit, .share = 2}, {.part = pdfText(pagePlace(numero, page, pages), atEnd), .share = 1}})});
+         pdfRow({{.part = credit, .share = 2}, {.part = pdfText(pageLabel(numero, page, pages), atEnd), .share = 1}})});
 }
 
 }  // namespace

@@ -83,7 +83,7 @@ PdfDocument templateDocument(const TemplateInvoice& form, const Insets& margin, 
                          .margin = margin,
                          .foot = [foot, numero = form.invoice.numero](int page, int pages) {
                              const PdfStyle style{.size = 7, .align = Qt::AlignRight};
-                             return pdfColumn({foot, pdfText(pagePlace(numero, page, pages), style)});
+                             return pdfColumn({foot, pdfText(pageLabel(numero, page, pages), style)});
                          }};
     // Each of these parts fills a page, since two of them never fit on one sheet.
     for (const TemplatePage& page : pagesOf(form.invoice)) document.add(layout(form, page));

@@ -5,8 +5,8 @@
 #include "app/records/documents.h"
 #include "app/shop/parts/pdf_document.h"
 
-// What the layouts of shops with a template of their own share. Both look like a page of an invoice book, with as many
-// ruled lines on each page, written on or not.
+// The common part of the layouts for shops with a template of their own. Both look like a page of an invoice book, with
+// as many ruled lines on each page, written on or not.
 
 struct SocialNetwork {
     QString type, text;

@@ -62,7 +62,7 @@ class TemplatePreview::State : public ViewState<TemplatePreview> {
     Task<int> draw(QByteArray document, int page) {
         constexpr int pixels = int(2 * widestPage);  // twice as many pixels keep small letters sharp
         const Json drawn =
-            co_await ask(printingChannel, "draw", {{"document", document}, {"page", page}, {"width", pixels}});
+            co_await askPlatform(printingChannel, "draw", {{"document", document}, {"page", page}, {"width", pixels}});
         const auto bytes = drawn.at("pixels").get<QByteArray>();
         const QImage picture{reinterpret_cast<const uchar*>(bytes.constData()), drawn.at("width").get<int>(),
                              drawn.at("height").get<int>(), QImage::Format_RGB32};

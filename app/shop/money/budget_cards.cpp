@@ -38,7 +38,7 @@ struct HideSwitch {
                 .radius = side / 2,
                 .child = Box{.width = side,
                              .height = side,
-                             .child = Placed{.child = Icon{isHidden ? "eye" : "eye-off", 20, theme.onAccent}}}};
+                             .child = Aligned{.child = Icon{isHidden ? "eye" : "eye-off", 20, theme.onAccent}}}};
         return Box{.padding = {0, 0, -(side - 20) / 2, 0}, .child = eye};  // this lines up the icon with what is below
     }
 };
@@ -52,7 +52,7 @@ struct GestureButton {
                                 .height = 48,
                                 .fill = faded(theme.onAccent, 0.18),
                                 .radius = 24,
-                                .child = Placed{.child = Icon{icon, 22, theme.onAccent}}};
+                                .child = Aligned{.child = Icon{icon, 22, theme.onAccent}}};
         const TextStyle style{.weight = 600, .color = theme.onAccent, .maxLines = 1};
         return Tap{.onTap = onTap,
                    .radius = theme.controlRadius,
@@ -177,7 +177,7 @@ struct CashBoxMark {
                    .height = 40,
                    .fill = faded(theme.accent, 0.1),
                    .radius = 20,
-                   .child = Placed{.child = Icon{icon, 20, theme.accent}}};
+                   .child = Aligned{.child = Icon{icon, 20, theme.accent}}};
     }
 };
 
@@ -284,7 +284,7 @@ struct FigureRow {
                                                        // Its place is kept, so that all amounts stand in one column.
                                                        Box{.width = 16, .child = arrow}}}};
         if (location.isEmpty()) return row;
-        return Tap{.onTap = wayTo(context, location), .radius = context.find<RowPlace>().radius, .child = row};
+        return Tap{.onTap = wayTo(context, location), .radius = context.find<RowLayout>().radius, .child = row};
     }
 };
 

@@ -98,8 +98,8 @@ View balanceCard(const Context& page, const CashBoxModel& box, bool isHidden) {
                 Text{maskedMoney(box.solde, isHidden), balance},
                 box.automatique ? View{Text{howFed, {.size = theme.text.small, .color = theme.mutedText}}} : View{},
                 Box{.padding = {0, gap8, 0, 0},
-                    .child = theme.isTouch ? buttonRow(gestures)
-                                           : Row{.gap = gap8, .children = keepingKeyboard(gestures)}}}}};
+                    .child =
+                        theme.isTouch ? buttonRow(gestures) : Row{.gap = gap8, .children = keepingFocus(gestures)}}}}};
 }
 
 MoneyByDay::Line lineOf(const Context& page, qint64 box, const CashMovementModel& movement, bool isHidden) {

@@ -92,7 +92,7 @@ View cancelCell(const Context& page, const PaiementModel& payment) {
                            .isBusy = isBeingCancelled(page, payment),
                            .onTap = cancelling(page, payment)};
     return Measured{[button](Context&, QSizeF room) -> View {
-        if (room.width() > 80) return Placed{.x = 1, .child = button};
+        if (room.width() > 80) return Aligned{.x = 1, .child = button};
         return IconOnlyButton{.icon = button.icon,
                               .label = button.label,
                               .look = button.look,

@@ -14,7 +14,7 @@ QString movedMoney(qint64 amount, bool isHidden) {
 
 View MoneyRow::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    const RowPlace& place = context.find<RowPlace>();
+    const RowLayout& layout = context.find<RowLayout>();
     const char* icon = way == Way::In ? "arrow-down-left" : way == Way::Out ? "arrow-up-right" : "arrow-left-right";
     const bool isGain = way == Way::In && !isAside;
     const QColor ink = isGain ? theme.accent : isAside || way == Way::Between ? theme.mutedText : theme.foreground;
@@ -36,7 +36,7 @@ View MoneyRow::build(Context& context) const {
                .spokenLabel = spoken + ", toucher pour annuler",
                .hidesChildText = true,
                .tooltip = "Annuler",
-               .radius = place.radius,
+               .radius = layout.radius,
                .child = row};
 }
 

@@ -3,7 +3,7 @@
 #include "app/records/parties.h"
 #include "engine/views/view.h"
 
-// What can be done with a debt, from any screen that shows one. Each asks the user first, and tells how it ended.
+// The actions on a debt, from any screen that shows one. Each asks the user first, and tells how it ended.
 
 Task<void> recordPaymentFlow(Context from, DetteModel debt);
 Task<void> changeDueDateFlow(Context from, DetteModel debt);

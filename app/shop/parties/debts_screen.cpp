@@ -115,7 +115,7 @@ View actionsCell(const Context& page, const DetteModel& debt) {
                             .icon = "ban",
                             .onTap = [page, debt] { start(confirmCancelDebt(page, debt)); },
                             .isDestructive = true}}};
-    return Placed{.x = 1, .child = Row{.gap = gap4, .children = {settle, others}}};
+    return Aligned{.x = 1, .child = Row{.gap = gap4, .children = {settle, others}}};
 }
 
 View debtsTable(const Context& page, const SharedRecords<DetteModel>& debts) {

@@ -64,7 +64,7 @@ class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
 
     void askQuantity() {
         numberOfModel_ = number_.text();
-        if (quantity_.hasKeyboard() || price_.hasKeyboard()) return;  // they are typed while the model is recognised
+        if (quantity_.hasFocus() || price_.hasFocus()) return;  // they are typed while the model is recognised
         quantity_.selectAll();
         quantity_.focus();
     }

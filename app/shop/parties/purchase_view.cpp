@@ -12,7 +12,7 @@
 #include "app/shop/services/purchases.h"
 
 View PurchaseBody::build(Context& context) const {
-    const double margin = context.find<PagePlace>().isInDialog ? 20 : gap16;
+    const double margin = context.find<PageFrame>().isInDialog ? 20 : gap16;
     const View fields = Column{.gap = gap24, .children = sections};
     const View alert =
         error.isEmpty() ? View{} : Box{.padding = {margin, gap8, margin, gap12}, .child = DestructiveAlert{error}};
@@ -139,7 +139,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
             if (!line || !isShown()) continue;
             forgetRefused();
             const bool isSerial = numbers_[line->id].areSerial();
-            take(*line, {isSerial ? cleanSerialNumber(code).value_or(code) : scannedDeviceNumber(code)});
+            addNumbers(*line, {isSerial ? cleanSerialNumber(code).value_or(code) : scannedDeviceNumber(code)});
         }
     }
 
@@ -185,7 +185,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         pause_.stop();
         const LigneAchat* line = lineWith(id);
         const QStringList numbers = numbers_[id].next.text().split(' ', Qt::SkipEmptyParts);
-        if (line && !numbers.isEmpty()) take(*line, numbers);
+        if (line && !numbers.isEmpty()) addNumbers(*line, numbers);
     }
 
     void forgetRefused() {
@@ -194,7 +194,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     }
 
     // Adds the numbers to the line. The first one that is refused stays in the field, so that it can be corrected.
-    void take(const LigneAchat& line, const QStringList& numbers) {
+    void addNumbers(const LigneAchat& line, const QStringList& numbers) {
         Numbers& own = numbers_[line.id];
         lastLine_ = line.id;
         own.next.setText({});
@@ -203,7 +203,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
             const QString refusal = refusalOf(line, number);
             if (refusal.isEmpty()) {
                 own.taken += latest_ = number;
-                start(check(line.id, number));
+                start(checkNumber(line.id, number));
             } else {
                 if (refusals.isEmpty()) own.next.setText(number);
                 refusals += refusal;
@@ -228,7 +228,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         return QString{"%1 : %2 numéro(s) attendu(s), la liste est complète."}.arg(labelOf(line)).arg(line.quantite);
     }
 
-    Task<void> check(qint64 line, QString number) {
+    Task<void> checkNumber(qint64 line, QString number) {
         const auto isWanted = [=, this] {  // what is being saved may be in stock by now
             return isShown() && !form_.isSaving() && numbers_[line].taken.contains(number);
         };
@@ -264,7 +264,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         return false;
     }
 
-    // The keyboard has come here as soon as the last number was whole, but the Enter behind that isn't meant for the
+    // The focus has come here as soon as the last number was whole, but the Enter behind that isn't meant for the
     // purchase.
     void amountSubmitted() {
         const bool isOfNumber = !std::exchange(takenWhileTyped_, {}).isEmpty() && !paid_.number();
@@ -279,17 +279,17 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         if (form_.isSaving() || !hasAllNumbers() ||
             !form_.accepts({{paid_, isTooMuch ? "Le montant payé dépasse le total de l’achat." : ""}}))
             co_return;
-        co_await end([=, this] { return validatePurchase(providers(), view().id, received); },
-                     "Achat validé : la marchandise est entrée en stock.");
+        co_await finishPurchase([=, this] { return validatePurchase(providers(), view().id, received); },
+                                "Achat validé : la marchandise est entrée en stock.");
     }
 
     Task<void> cancel() {
         const AchatModel shown = purchase_;
         if (!co_await confirmCancellation(context(), shown) || !isShown()) co_return;
-        co_await end([this, shown] { return cancelPurchase(providers(), shown); }, "Achat annulé.");
+        co_await finishPurchase([this, shown] { return cancelPurchase(providers(), shown); }, "Achat annulé.");
     }
 
-    Task<void> end(std::function<Task<AchatModel>()> work, QString outcome) {
+    Task<void> finishPurchase(std::function<Task<AchatModel>()> work, QString outcome) {
         doubtedIn_.clear();
         const bool isDone =
             (co_await form_.save([this, work] { return notingDoubts(work, purchase_.statut); })).has_value();

@@ -21,13 +21,13 @@ Task<std::optional<T>> showPurchasePage(Context from, View page) {
 
 template <class T>
 void closePurchasePage(const Context& within, T value) {
-    if (within.find<PagePlace>().isInDialog)
+    if (within.find<PageFrame>().isInDialog)
         closeOverlay(within, std::move(value));
     else
         popPage(within, std::move(value));
 }
 
-// What went wrong stays in sight below what scrolls.
+// A failure stays in sight below the part that scrolls.
 struct PurchaseBody {
     std::vector<View> sections;
     QString error;

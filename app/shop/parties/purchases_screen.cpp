@@ -84,8 +84,8 @@ struct ActionsCell {
                                 .onTap = [page = page, purchase = purchase] { start(cancel(page, purchase)); },
                                 .isDestructive = true};
         const View others = isAtWork ? View{Spinner{18, themeOf(context).mutedText}} : ActionsMenuButton{{cancelling}};
-        return Placed{.x = 1,
-                      .child = Row{.gap = gap4, .children = {purchase.isPending() ? validate : View{}, others}}};
+        return Aligned{.x = 1,
+                       .child = Row{.gap = gap4, .children = {purchase.isPending() ? validate : View{}, others}}};
     }
 };
 

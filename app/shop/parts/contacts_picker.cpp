@@ -10,7 +10,7 @@ namespace {
 
 using Contacts = std::vector<PhoneContact>;
 
-Task<void> openContactSettings() { co_await ask(contactsChannel, "openSettings"); }
+Task<void> openContactSettings() { co_await askPlatform(contactsChannel, "openSettings"); }
 
 struct ContactPickerSheet {
     class State;
@@ -69,12 +69,12 @@ class ContactPickerSheet::State final : public ViewState<ContactPickerSheet> {
     }
 
     View list() {
-        if (!failure_.message.isEmpty()) return Placed{.child = failure_};
+        if (!failure_.message.isEmpty()) return Aligned{.child = failure_};
         if (!contacts_) return LoadingView{};
         const Contacts found = matching();
         if (found.empty())
-            return Placed{.child = MessageState{.message = search_.isEmpty() ? "Aucun contact avec un numéro."
-                                                                             : "Aucun contact ne correspond."}};
+            return Aligned{.child = MessageState{.message = search_.isEmpty() ? "Aucun contact avec un numéro."
+                                                                              : "Aucun contact ne correspond."}};
         const auto row = [this, found](int index) -> View {
             const PhoneContact& contact = found[index];
             return ActionTile{.title = contact.title(),

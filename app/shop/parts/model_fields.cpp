@@ -54,7 +54,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
     Task<void> recognise(QString typed) {
         asked_ = typed;
         known_.reset();
-        tell(validateImeiOrSerial(typed), {});
+        setMessages(validateImeiOrSerial(typed), {});
         isBusy_ = refusal_.isEmpty();
         lookUp_ = isBusy_ ? view().model.lookUp() : nullptr;
         if (!isBusy_) co_return;
@@ -80,7 +80,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
         if (!isShown() || asked_ != typed) co_return;  // another number was typed meanwhile
         isBusy_ = false;
         if (refusal.isEmpty()) known_ = std::move(known);
-        tell(refusal, note);
+        setMessages(refusal, note);
         if (isAnswered()) settleWithoutChoice();
         if (!isAdding_) lookUp_ = {};
     }
@@ -97,7 +97,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
         isAdding_ = true;
         lookUp_ = view().model.lookUp();
         added_ = storage;
-        tell({}, {});
+        setMessages({}, {});
         const auto asked = asked_;
         std::optional<ProduitModel> created;
         QString refusal;
@@ -112,13 +112,13 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
             rebuild();
             if (isAnswered()) settleWithoutChoice();
         } else {
-            tell(refusal, {});
+            setMessages(refusal, {});
             if (created) view().model.choose(created);
         }
         if (!isBusy_ && !isAdding_) lookUp_ = {};
     }
 
-    void tell(const QString& refusal, const QString& note) {
+    void setMessages(const QString& refusal, const QString& note) {
         refusal_ = refusal;
         note_ = note;
         rebuild();
@@ -130,7 +130,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
         if (isBusy_ || isAnswered()) return;
         asked_ = number();
         known_.reset();
-        tell(validateImeiOrSerial(*asked_), {});
+        setMessages(validateImeiOrSerial(*asked_), {});
     }
 
     View build(Context& context) override {

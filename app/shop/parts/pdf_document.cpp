@@ -88,15 +88,15 @@ std::vector<double> widthsOf(const std::vector<PdfCell>& cells, double width) {
     return widths;
 }
 
-struct PlacedBlock {
+struct PositionedBlock {
     PdfBlock block;
     QPointF topLeft;
 };
 
 // Makes one block of several.
-PdfBlock together(std::vector<PlacedBlock> blocks, double height) {
+PdfBlock together(std::vector<PositionedBlock> blocks, double height) {
     return {height, [blocks = std::move(blocks)](QPainter& painter, QPointF topLeft) {
-                for (const PlacedBlock& each : blocks) each.block.draw(painter, topLeft + each.topLeft);
+                for (const PositionedBlock& each : blocks) each.block.draw(painter, topLeft + each.topLeft);
             }};
 }
 
@@ -162,13 +162,13 @@ PdfPart pdfBox(const PdfFrame& frame, PdfPart child) {
         const PdfBlock inner = child(width - padding.left - padding.right);
         const double needed = inner.height + padding.top + padding.bottom;
         const QSizeF size{width, frame.height > 0 ? frame.height : needed};
-        const QPointF place{padding.left, padding.top + (size.height() - needed) / 2};
-        return {size.height(), [frame, inner, size, place](QPainter& painter, QPointF topLeft) {
+        const QPointF offset{padding.left, padding.top + (size.height() - needed) / 2};
+        return {size.height(), [frame, inner, size, offset](QPainter& painter, QPointF topLeft) {
                     const QRectF bounds{topLeft, size};
                     paintBox(painter, bounds, frame.fill.isValid() ? QBrush{frame.fill} : QBrush{}, {}, frame.radius);
                     painter.save();
                     if (frame.radius > 0) painter.setClipPath(Corners{frame.radius}.path(bounds), Qt::IntersectClip);
-                    inner.draw(painter, topLeft + place);
+                    inner.draw(painter, topLeft + offset);
                     painter.restore();
                     paintBox(painter, bounds, {}, frame.border, frame.radius);
                 }};
@@ -178,22 +178,22 @@ PdfPart pdfBox(const PdfFrame& frame, PdfPart child) {
 PdfPart pdfRow(std::vector<PdfCell> cells, Qt::Alignment vertical) {
     return [cells = std::move(cells), vertical](double width) {
         const std::vector<double> widths = widthsOf(cells, width);
-        std::vector<PlacedBlock> blocks;
+        std::vector<PositionedBlock> blocks;
         double left = 0, height = 0;
         for (size_t i = 0; i < cells.size(); ++i) {
             blocks.push_back({cells[i].part(widths[i]), {left, 0}});
             left += widths[i];
             height = std::max(height, blocks.back().block.height);
         }
-        const double place = vertical & Qt::AlignBottom ? 1 : vertical & Qt::AlignVCenter ? 0.5 : 0;
-        for (PlacedBlock& each : blocks) each.topLeft.setY((height - each.block.height) * place);
+        const double share = vertical & Qt::AlignBottom ? 1 : vertical & Qt::AlignVCenter ? 0.5 : 0;
+        for (PositionedBlock& each : blocks) each.topLeft.setY((height - each.block.height) * share);
         return together(std::move(blocks), height);
     };
 }
 
 PdfPart pdfColumn(std::vector<PdfPart> parts) {
     return [parts = std::move(parts)](double width) {
-        std::vector<PlacedBlock> blocks;
+        std::vector<PositionedBlock> blocks;
         double height = 0;
         for (const PdfPart& part : parts) {
             blocks.push_back({part(width), {0, height}});
@@ -255,10 +255,11 @@ double heightOf(std::span<const PdfBlock> blocks) {
 }
 
 PdfBlock pageOf(std::span<const PdfBlock> blocks) {
-    std::vector<PlacedBlock> placed;
+    std::vector<PositionedBlock> positioned;
     double height = 0;
-    for (const PdfBlock& block : blocks) placed.push_back({block, {0, std::exchange(height, height + block.height)}});
-    return together(std::move(placed), height);
+    for (const PdfBlock& block : blocks)
+        positioned.push_back({block, {0, std::exchange(height, height + block.height)}});
+    return together(std::move(positioned), height);
 }
 
 std::vector<PdfBlock> pagesOf(const PdfDocument& document, QSizeF room) {
@@ -316,5 +317,6 @@ QByteArray writePdf(const PdfDocument& document) {
 }
 
 Task<void> printDocument(QString name, QByteArray document) {
-    co_await ask(printingChannel, "print", {{"name", name}, {"document", document}, {"folder", printingFolder()}});
+    co_await askPlatform(printingChannel, "print",
+                         {{"name", name}, {"document", document}, {"folder", printingFolder()}});
 }

@@ -57,7 +57,7 @@ PdfPart pdfColumn(std::vector<PdfPart> parts);
 
 // --- A whole document
 
-// What is never cut by a page's end. Were it higher than a page, it is drawn smaller.
+// A part that no page's end cuts. One higher than a page is drawn smaller.
 struct PdfStrip {
     PdfPart part;
     PdfPart heading = {};          // stands above it once more when it begins a page

@@ -44,7 +44,7 @@ void addUnit(BasketLines& lines, const BasketLine& unit, const UsualPrices& pric
     }
 }
 
-// What nobody could type is no price either, whatever the service says: the user is asked for it.
+// An amount that nobody could type is no price, whatever the service says: the user is asked for one.
 qint64 sensible(qint64 price) { return price < 1 ? 0 : typedNumber(QString::number(price)).value_or(0); }
 
 }  // namespace

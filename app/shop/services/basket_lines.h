@@ -3,7 +3,7 @@
 #include "app/shop/services/imei.h"
 #include "app/shop/services/stock.h"
 
-// What becomes of a basket when something is put into it. A new line gets the product's usual price.
+// Putting articles into a basket. A new line gets the product's usual price.
 
 using BasketLines = std::vector<BasketLine>;
 

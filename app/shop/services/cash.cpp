@@ -250,7 +250,7 @@ Task<void> createCashBox(Providers providers, QString name, qint64 amount, std::
                     .begun = begun,
                     .isTold = false,
                     .latest = [=] { return latestBoxes(providers); },
-                    .place = budgetPage + QString{"/caisses"}});
+                    .key = budgetPage + QString{"/caisses"}});
 }
 
 // --- Money in and out of boxes

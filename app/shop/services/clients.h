@@ -15,7 +15,7 @@ extern const Loader<ClientDetail, qint64> clientDetailProvider;
 Task<ClientDetail> clientFileNow(Providers providers, qint64 id);  // never an older one
 bool mayChooseClients(const Providers& providers);                 // who sells may, also without the book's pages
 
-// What the form holds. Texts are trimmed; empty ones count as absent.
+// The content of the form. Texts are trimmed; empty ones count as absent.
 struct ClientEntry {
     QString name, phone, town, address, email;
     std::optional<DateTime> begun;  // when the form was opened

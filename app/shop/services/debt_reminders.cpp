@@ -64,16 +64,16 @@ QString reminderSender(const SessionModel& session, std::optional<qint64> active
 
 namespace {
 
-Task<void> tell(const char* method, Json arguments) {
+Task<void> callNotifications(const char* method, Json arguments) {
     try {
-        co_await ask(notificationsChannel, method, std::move(arguments));
+        co_await askPlatform(notificationsChannel, method, std::move(arguments));
     } catch (const ChannelFailure& failure) {
         if (failure.code != notAvailable) throw;
     }
 }
 
 void forgetRemindersAbout(const QString& origin) {
-    start(tell("cancelAbout", {{"about", origin}}), "Rappels d’échéance non retirés : ");
+    start(callNotifications("cancelAbout", {{"about", origin}}), "Rappels d’échéance non retirés : ");
 }
 
 }  // namespace
@@ -81,9 +81,9 @@ void forgetRemindersAbout(const QString& origin) {
 Task<void> syncDueDateReminders(std::vector<DetteModel> debts) {
     for (const DetteModel& debt : debts) {
         if (const auto time = reminderTime(debt))
-            co_await tell("schedule", notificationOf(debt, *time));
+            co_await callNotifications("schedule", notificationOf(debt, *time));
         else
-            co_await tell("cancel", {{"id", debt.id}});
+            co_await callNotifications("cancel", {{"id", debt.id}});
     }
 }
 

@@ -4,11 +4,11 @@
 #include "app/records/parties.h"
 #include "engine/providers.h"
 
-// What keeps debts from being forgotten: a message to the client, and a notification on the morning of the due date.
+// Reminders of debts: a message to the client, and a notification on the morning of the due date.
 
 QString buildReminderMessage(const DetteModel& debt, const QString& sender);
 
-// Who the message comes from: the shop that is worked in, or else the user.
+// The sender of the message: the shop that is worked in, or else the user.
 QString reminderSender(const SessionModel& session, std::optional<qint64> activeSpace);
 
 // Schedules the notifications of open debts for 9 o'clock in Dakar and withdraws all others.

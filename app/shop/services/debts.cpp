@@ -106,7 +106,7 @@ void showEdited(const Providers& providers, const DebtReminder& remind, const De
     remind({now});
     showChange(providers, debtsListProvider, providers.read(debtFiltersProvider), [&](auto& list) {
         std::optional<Edited> edited;
-        list.change([&](auto& all) { edited = editRow(all, debt.id, edit); });
+        list.changeRecords([&](auto& all) { edited = editRow(all, debt.id, edit); });
         if (!edited) return;
         count(list.page.balances, edited->before, -1);
         count(list.page.balances, edited->now, 1);
@@ -169,7 +169,7 @@ RecordWrite<DetteModel> writeOf(const NewDebt& debt) {
             .text = described,
             .begun = debt.begun,
             .query = {{"type", type}},
-            .place = "/dettes/" + type};
+            .key = "/dettes/" + type};
 }
 
 }  // namespace
@@ -204,8 +204,8 @@ void checkPaidSoFar(const Providers& providers, const DebtFile& now, qint64 know
                "Un règlement vient d’être enregistré : il reste " + formatMoney(now.debt->resteAPayer) + ".");
 }
 
-Task<void> change(Providers providers, qint64 id, QString verb, Json body,
-                  std::function<bool(const DetteModel& now)> isDone) {
+Task<void> changeDebt(Providers providers, qint64 id, QString verb, Json body,
+                      std::function<bool(const DetteModel& now)> isDone) {
     const auto isDoneIn = [isDone](const Json& told) {
         // Without a state in the answer it is sent again, which does no harm.
         return told.contains("statut") && isDone(readRecord<DetteModel>(told));
@@ -218,7 +218,8 @@ Task<void> change(Providers providers, qint64 id, QString verb, Json body,
 Task<void> cancelDebt(Providers providers, DetteModel debt) {
     const DebtReminder remind = debtReminder(providers);
     checkPaidSoFar(providers, fileIn(co_await ApiClient{providers}.getFresh(pathOf(debt.id))), debt.montantPaye);
-    co_await change(providers, debt.id, "/annuler", nullptr, [](const DetteModel& now) { return now.isCancelled(); });
+    co_await changeDebt(providers, debt.id, "/annuler", nullptr,
+                        [](const DetteModel& now) { return now.isCancelled(); });
     showEdited(providers, remind, debt, [](DetteModel& shown) {
         shown.statut = "annulee";
         shown.resteAPayer = 0;
@@ -232,7 +233,7 @@ Task<void> setDebtDueDate(Providers providers, DetteModel debt, std::optional<QD
         return (due ? std::optional{due->date()} : std::nullopt) == date;
     };
     const DebtReminder remind = debtReminder(providers);
-    co_await change(providers, debt.id, "/echeance", {{"date_echeance", date}}, isDone);
+    co_await changeDebt(providers, debt.id, "/echeance", {{"date_echeance", date}}, isDone);
     showEdited(providers, remind, debt, [&due](DetteModel& shown) {
         shown.dateEcheance = due;
         shown.echue = false;
@@ -243,7 +244,7 @@ Task<void> setDebtDueDate(Providers providers, DetteModel debt, std::optional<QD
 
 namespace {
 
-// What is known while a payment is on its way.
+// The debt's state while a payment is on its way.
 struct Settling {
     qint64 paidBefore;  // in all, as the user knows it
     DebtFile file;      // as the service last told it

@@ -4,7 +4,7 @@
 #include "app/kit/payment_methods.h"
 #include "app/records/parties.h"
 
-// What clients owe the shop, and what the shop owes.
+// The debts of clients, and those of the shop.
 
 struct DebtFilters {
     QString type;  // "creance" or "dette"; both when empty
@@ -19,7 +19,7 @@ struct DebtsPage : PageModel<DetteModel> {
 
 extern const PagedList<DebtsPage, DebtFilters> debtsListProvider;
 
-// Those whose party or notes hold the text.
+// The debts whose party or notes hold the text.
 QStringList searchedTextsOf(const DetteModel& debt);
 
 // --- what the debts screen shows; it is found again as it was left
@@ -38,7 +38,7 @@ extern const Loader<DebtFile, qint64> debtFileProvider;
 // The debt as its file tells it, when that is there; lists may be a moment behind.
 DetteModel latestDebt(const Loaded<DebtFile>& file, const DetteModel& known);
 
-// What the client still owes on a sale: read anew.
+// The client's debt from a sale: read anew.
 Task<std::optional<DetteModel>> findReceivableOf(Providers providers, VenteModel sale);
 
 // --- changes; whatever shows debts, payments or sales then reloads by itself

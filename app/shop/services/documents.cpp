@@ -66,7 +66,7 @@ Task<FactureModel> documentFromSale(Providers providers, VenteModel sale, QStrin
                                      .begun = sale.saleDate(),
                                      .listedAt = "/factures",
                                      .query = {{"type", type}},
-                                     .place = path + '/' + type});
+                                     .key = path + '/' + type});
 }
 
 Task<void> deleteInvoice(Providers providers, qint64 id) {

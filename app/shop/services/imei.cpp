@@ -40,30 +40,30 @@ QString whyNotForSale(const VerificationImeiModel& known) {
 // other requests.
 class Turns {
 public:
-    Task<void> begin() {
+    Task<void> acquire() {
         if (left_ > 0) co_return void(--left_);
-        const Answer<Nothing> turn;
+        const Promise<Nothing> turn;
         waiting_.push_back(turn);
         co_await turn;
     }
-    void end() {
+    void release() {
         if (waiting_.empty()) return void(++left_);
-        const Answer<Nothing> next = waiting_.front();
+        const Promise<Nothing> next = waiting_.front();
         waiting_.pop_front();
-        next.give({});
+        next.resolve({});
     }
 
 private:
     int left_ = 2;
-    std::deque<Answer<Nothing>> waiting_;
+    std::deque<Promise<Nothing>> waiting_;
 };
 const Provider<std::shared_ptr<Turns>> turnsProvider{[](Ref&) { return std::make_shared<Turns>(); }};
 
 using Turn = std::shared_ptr<void>;  // ends with its last copy
 Task<Turn> nextTurn(Providers providers) {
     const auto turns = providers.read(turnsProvider);
-    co_await turns->begin();
-    co_return Turn{turns.get(), [turns](void*) { turns->end(); }};
+    co_await turns->acquire();
+    co_return Turn{turns.get(), [turns](void*) { turns->release(); }};
 }
 
 }  // namespace
@@ -136,7 +136,7 @@ public:
         co_return Json(jsonAt(models_, digits.toUtf8().constData()));
     }
 
-    void keep(const QString& digits, const Json& model) {
+    void storeModel(const QString& digits, const Json& model) {
         const std::string key = digits.toStdString();
         models_.erase(key);
         models_[key] = model;
@@ -167,7 +167,7 @@ const Provider<std::shared_ptr<KnownModels>> knownModelsProvider{[](Ref&) { retu
 Task<Json> askForModel(Providers providers, std::shared_ptr<KnownModels> known, QString imei) {
     const Json answer = co_await ApiClient{providers}.getJson("/catalogue/depuis-imei/" + pathSegment(imei));
     const Json model = jsonAt(answer, "data");
-    if (!jsonText(jsonAt(model, "modele")).isEmpty()) known->keep(imei.left(modelDigits), model);
+    if (!jsonText(jsonAt(model, "modele")).isEmpty()) known->storeModel(imei.left(modelDigits), model);
     co_return Json(model);
 }
 

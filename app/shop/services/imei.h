@@ -3,7 +3,7 @@
 #include "app/core/api_client.h"
 #include "app/records/stock.h"
 
-// What is known of a device by its number: in this shop, at all sellers, and of which model it is.
+// Looks a device up by its number: in this shop, at all sellers, and of which model it is.
 
 // A phone that somebody wants to sell. When it is neither in stock nor refused, it can be sold off stock.
 struct PhoneForSale {

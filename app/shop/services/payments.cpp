@@ -79,7 +79,7 @@ RecordWrite<PaiementModel> writeOf(const FreePayment& payment) {
             .text = described,
             .begun = payment.begun,
             .query = {{"sens", direction}},
-            .place = "/paiements/" + direction};
+            .key = "/paiements/" + direction};
 }
 
 }  // namespace

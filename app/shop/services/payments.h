@@ -36,7 +36,7 @@ Task<void> prepareFreePayment(Providers providers, FreePayment payment);  // see
 // Collects what a client still owes on a sale, and gives the sale as it is then. Refused when it is no longer as shown.
 Task<VenteModel> collectOnSale(Providers providers, VenteModel shown, SettlementRequest payment);
 
-// What a client paid at the sale itself; nothing when the journal doesn't tell.
+// The payment made at the sale itself; nothing when the journal doesn't tell.
 Task<std::optional<PaiementModel>> paymentAtSale(Providers providers, VenteModel sale);
 
 Task<void> cancelPayment(Providers providers, PaiementModel payment);

@@ -14,9 +14,9 @@ struct AddressBookEntry {
 };
 
 Task<std::vector<AddressBookEntry>> readAddressBook(bool writes) {
-    if (co_await ask(contactsChannel, "requestAccess", {{"writes", writes}}) != true) throw ContactsRefused{};
+    if (co_await askPlatform(contactsChannel, "requestAccess", {{"writes", writes}}) != true) throw ContactsRefused{};
     std::vector<AddressBookEntry> entries;
-    for (const Json& told : co_await ask(contactsChannel, "read")) {
+    for (const Json& told : co_await askPlatform(contactsChannel, "read")) {
         AddressBookEntry& entry = entries.emplace_back(jsonText(jsonAt(told, "name")).trimmed());
         for (const Json& phone : jsonAt(told, "phones")) entry.phones += jsonText(phone);
     }
@@ -69,7 +69,7 @@ Task<int> copyClientsToPhoneContacts(Providers providers) {
     for (const ClientModel& client : clients) {
         const QString phone = client.telephone.value_or(QString{}), digits = toLocalPhoneDigits(phone);
         if (digits.isEmpty() || known.contains(digits)) continue;
-        co_await ask(contactsChannel, "add", {{"name", client.nom}, {"phone", phone}});
+        co_await askPlatform(contactsChannel, "add", {{"name", client.nom}, {"phone", phone}});
         known += digits;
         ++count;
     }

@@ -120,7 +120,7 @@ Task<std::optional<Change>> seenChanged(Providers providers, qint64 id, QString 
 Task<Change> bringTo(Providers providers, qint64 id, QString state, QString verb, Json body) {
     const QString path = pathOf(id) + verb;
     const Change change =
-        co_await changeOnce<Change>(providers, {.place = path,
+        co_await changeOnce<Change>(providers, {.key = path,
                                                 .send = [=] { return sendChange(providers, path, body); },
                                                 .changed = [=] { return seenChanged(providers, id, state, body); }});
     noteChanged(providers);

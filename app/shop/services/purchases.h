@@ -4,14 +4,14 @@
 #include "app/kit/payment_methods.h"
 #include "app/records/sales.h"
 
-// What the shop buys. A purchase is noted first. Once it is validated its goods are in stock, and what wasn't paid is
+// The shop's purchases. A purchase is noted first. Once it is validated its goods are in stock, and what wasn't paid is
 // owed to the supplier.
 
 extern const PagedList<PageModel<AchatModel>, QString>
     purchasesListProvider;                                 // "brouillon", "valide", "annule", or all
 extern const Loader<AchatModel, qint64> purchaseProvider;  // one in full, by its id
 
-// Those whose number or supplier holds the text.
+// The purchases whose number or supplier holds the text.
 QStringList searchedTextsOf(const AchatModel& purchase);
 
 // --- what the purchases screen shows; it is found again as it was left

@@ -3,7 +3,7 @@
 #include "app/core/paged_list.h"
 #include "app/records/sales.h"
 
-// What the shop has sold.
+// The shop's sales.
 
 struct SalesFilters {
     PeriodeVentes period = PeriodeVentes::tout;

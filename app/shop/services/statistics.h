@@ -4,13 +4,13 @@
 #include "app/records/statistics.h"
 #include "engine/providers.h"
 
-// What the shop sold, earned and is worth, as the service works it out.
+// The shop's sales, earnings and worth, as the service works them out.
 
 QString labelOf(Periode period);  // "7 derniers jours"
 StatsDateRange rangeOf(Periode period);
 Json queryFor(const StatsDateRange& days);  // {"du": "2026-03-01", "au": "2026-03-31"}
 
-// What the statistics screen shows; the dashboard follows the period.
+// The choices of the statistics screen; the dashboard follows the period.
 extern const Provider<Periode> statsPeriodProvider;
 extern const Provider<std::optional<StatsDateRange>> statsOwnDaysProvider;  // chosen instead of it
 
@@ -21,7 +21,7 @@ extern const Loader<std::vector<DailyStatsPoint>, StatsDateRange> salesByDayProv
 extern const Loader<std::vector<TopModelRow>> topModelsProvider;  // the ten that brought in most
 extern const Loader<std::vector<TopClientRow>> topClientsProvider;
 
-// What each model brought in since a day, or in all without one.
+// The earnings of each model since a day, or in all without one.
 extern const Loader<ModelReport, QDate> modelReportProvider;
 
 // Every sale of these days that stands, the oldest first. Fails with ApiException.

@@ -18,7 +18,7 @@ const Loader<std::vector<StockModel>> stocksProvider{
 
 const Provider<std::optional<qint64>> selectedStockIdProvider{nothingChosen<std::optional<qint64>>};
 
-// Those that are known serve on while the line is down: entries are typed then, too.
+// The known depots serve on while the line is down: entries are typed then, too.
 static Task<std::vector<StockModel>> watchDepots(Ref ref) {
     try {
         co_return co_await ref.watchLoaded(stocksProvider);
@@ -99,7 +99,7 @@ std::shared_ptr<const SellableArticle> sellable(const ArticleStockModel& article
 
 void sort(StockToSell& stock) { std::ranges::stable_sort(stock.articles, {}, &SellableArticle::searchText); }
 
-// What is known already keeps its place, unless it is sold out. Its price is known even then.
+// Known articles stay where they are, unless they are sold out. Their prices are known even then.
 void update(StockToSell& stock, const std::vector<ArticleStockModel>& articles) {
     std::map<qint64, std::shared_ptr<const SellableArticle>> now;  // by product; none for what is sold out
     for (const ArticleStockModel& article : articles) {
@@ -125,7 +125,7 @@ struct StockReading {
     std::optional<double> allReadAt = {};
     double allReadFor = 0;
 
-    // What others have changed, such as prices, is known only then. What takes long is done less often.
+    // Only a new reading tells what others have changed, such as prices. A long one is done less often.
     bool isOld() const {
         constexpr double young = 30'000;
         return isAllDue || !allReadAt ||
@@ -140,7 +140,7 @@ struct StockReading {
 using Reading = std::shared_ptr<StockReading>;
 
 // In order once all is there: until then articles keep their places, and others come after them.
-void show(const Ref& ref, StockReading& reading) {
+void publish(const Ref& ref, StockReading& reading) {
     if (!ref.isCurrent()) return;
     if (reading.allReadAt) sort(reading.stock);
     ref.set(stockInHandProvider, reading.stock);
@@ -154,16 +154,16 @@ const Provider<Reading> stockReadingProvider{[](Ref& ref) {
 
 Task<void> readAgain(Ref ref, Reading reading, std::vector<ProduitModel> goods) {
     for (const ProduitModel& product : goods) {
-        // What lies beyond the stock in hand is found by the service, as it is then.
+        // Articles beyond the stock in hand are found by the service, as they are then.
         if (reading->stock.hasMore && !reading->stock.prices.contains(product.id)) continue;
         const auto now = co_await articleInDepot(ref, reading->depot, product);
         if (!ref.isCurrent()) co_return;
         update(reading->stock, {now.value_or(ArticleStockModel{.produitId = product.id})});
-        show(ref, *reading);
+        publish(ref, *reading);
     }
 }
 
-// What the shop itself has changed.
+// Reads again what the shop itself has changed.
 Task<void> readChanged(Ref ref, Reading reading) {
     while (ref.isCurrent() && reading->revision < ref.read(goodsRevisionProvider)) {
         const int next = reading->revision + 1;
@@ -178,7 +178,7 @@ Task<void> readChanged(Ref ref, Reading reading) {
     }
 }
 
-// What anybody has moved: the journal tells how many pieces the last movements have left.
+// Reads again what anybody has moved: the journal tells how many pieces the last movements have left.
 Task<void> readMoved(Ref ref, Reading reading) {
     const auto latest = co_await ApiClient{ref}.aside().get<PageModel<MouvementStockModel>>(
         QString{"/stocks/%1/mouvements"}.arg(reading->depot), {{"page", 1}});
@@ -201,8 +201,7 @@ Task<void> readMoved(Ref ref, Reading reading) {
     reading->latestMovement = last;
 }
 
-// What the shop changes meanwhile is read again between the pages: a long reading is neither begun anew nor wrong at
-// its end.
+// Changes made meanwhile are read again between the pages: a long reading is neither begun anew nor wrong at its end.
 Task<void> readAll(Ref ref, Reading reading) {
     const double begun = uptime();
     reading->isAllDue = false;
@@ -216,7 +215,7 @@ Task<void> readAll(Ref ref, Reading reading) {
         if (!reading->allReadAt) reading->stock.hasMore = number < page.dernierePage;
         update(reading->stock, page.elements);
         for (const ArticleStockModel& article : page.elements) seen.insert(article.produitId);
-        show(ref, *reading);
+        publish(ref, *reading);
         co_await readChanged(ref, reading);
     }
     if (!ref.isCurrent()) co_return;
@@ -226,9 +225,9 @@ Task<void> readAll(Ref ref, Reading reading) {
     reading->stock.hasMore = page.dernierePage > mostPagesSold;
     reading->allReadAt = begun;
     reading->allReadFor = uptime() - begun;
-    // What came without a line is as old as the cache, and has to be read again once the line is back.
+    // Articles that came without a line are as old as the cache, and has to be read again once the line is back.
     if (!ref.read(offlineStateProvider).isOffline) isUnfinished.dismiss();
-    show(ref, *reading);
+    publish(ref, *reading);
 }
 
 }  // namespace
@@ -259,7 +258,7 @@ const Loader<StockToSell> stockToSellProvider{[](Ref ref) -> Task<StockToSell> {
             // The stock in hand is good to sell from, and the journal is asked again soon.
         }
     }
-    // What took long to read is believed for long. So what has moved meanwhile is looked for at once.
+    // A long reading is believed for long. So changes made meanwhile are looked for at once.
     const bool isBehind = isAllRead || reading->isAllDue || reading->revision < ref.read(goodsRevisionProvider);
     if (isBehind && ref.isCurrent() && !ref.read(offlineStateProvider).isOffline) ref.invalidate(stockToSellProvider);
     co_return reading->stock;

@@ -6,7 +6,7 @@
 #include "app/kit/stock_kinds.h"
 #include "app/records/sales.h"
 
-// What lies in the shop's depots. All screens look at the same depot.
+// The goods in the shop's depots. All screens look at the same depot.
 
 extern const Loader<std::vector<StockModel>> stocksProvider;
 extern const Provider<std::optional<qint64>> selectedStockIdProvider;  // the one picked, if any
@@ -40,7 +40,7 @@ extern const Provider<StockToSell> stockInHandProvider;
 // from only they are read again.
 void noteChanged(const Providers& providers, std::vector<ProduitModel> goods = {});
 
-// What the service finds, for where the stock isn't all in hand.
+// Articles found by the service, for where the stock isn't all in hand.
 extern const Loader<SellableArticles, QString> articlesFoundProvider;
 
 SellableArticles articlesMatching(const QString& search, std::optional<Rayon> kind, const SellableArticles& articles);
@@ -82,7 +82,7 @@ struct ShownStock {
 extern const Loader<ShownStock> shownStockProvider;
 void reloadShownStock(const Providers& providers);  // what is known may be old
 
-// Whatever the screens are narrowed to; also what is sold out.
+// The filters of the stock's screens; articles that are sold out are shown, too.
 extern const Loader<std::vector<ArticleStockModel>, Rayon> articlesOfKindProvider;
 
 extern const Provider<qint64> stockMovementsPageProvider;

@@ -26,7 +26,7 @@ std::optional<PendingStockEntry> entryIn(const Json& item) {
 
 // A program that is killed while it removes another one's lock leaves a file of its own, which would block everybody.
 // An old one is removed.
-bool take(QLockFile& lock) {
+bool lockInTime(QLockFile& lock) {
     const QDeadlineTimer end{patience};
     while (!lock.tryLock(longestChange)) {
         if (end.hasExpired() || lock.error() != QLockFile::LockFailedError) return false;
@@ -54,11 +54,12 @@ PendingStockEntries StockEntryFile::read() const {
     return entries;
 }
 
-PendingStockEntries StockEntryFile::change(const std::function<void(PendingStockEntries& entries)>& change) const {
+PendingStockEntries StockEntryFile::changeEntries(
+    const std::function<void(PendingStockEntries& entries)>& change) const {
     makePrivateFolder(QFileInfo{path_}.path());
     QLockFile lock{path_ + ".lock"};
     lock.setStaleLockTime(longestChange);
-    if (!take(lock)) fail("le fichier est occupé, ou le disque plein.");
+    if (!lockInTime(lock)) fail("le fichier est occupé, ou le disque plein.");
     PendingStockEntries entries = read();
     change(entries);
     removeHalfWritten(QFileInfo{path_});

@@ -18,7 +18,7 @@ public:
     PendingStockEntries read() const;  // without what can't be understood
 
     // Gives them as they are from now on. Fails when they can't be written; then nothing has changed.
-    PendingStockEntries change(const std::function<void(PendingStockEntries& entries)>& change) const;
+    PendingStockEntries changeEntries(const std::function<void(PendingStockEntries& entries)>& change) const;
 
 private:
     void write(const PendingStockEntries& entries) const;

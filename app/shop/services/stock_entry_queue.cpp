@@ -18,7 +18,7 @@ constexpr auto perhapsThere =
 struct StockEntryQueue {
     StockEntryFile file{supportFolder() + "/entrees_stock_en_attente.json"};
     OwnThreads thread;
-    std::optional<Answer<SentEntries>> sending;
+    std::optional<Promise<SentEntries>> sending;
     std::map<QString, std::optional<ApiException>> inForms;  // a form waits for these entries, and tells why they fail
 };
 using Queue = std::shared_ptr<StockEntryQueue>;
@@ -31,7 +31,7 @@ Task<PendingStockEntries> readEntries(Queue queue) {
 Task<PendingStockEntries> changeEntries(Providers providers, std::function<void(PendingStockEntries& entries)> change) {
     const Queue queue = providers.read(queueProvider);
     PendingStockEntries changed = co_await offLoop<PendingStockEntries>(
-        [queue, change = std::move(change)] { return queue->file.change(change); }, &queue->thread);
+        [queue, change = std::move(change)] { return queue->file.changeEntries(change); }, &queue->thread);
     providers.invalidate(pendingEntriesProvider);
     co_return changed;
 }
@@ -280,7 +280,7 @@ Task<SentEntries> sendAll(Providers providers, Queue queue) {
 Task<SentEntries> sendPendingEntries(Providers providers) {
     const Queue queue = providers.read(queueProvider);
     if (const auto sending = queue->sending) co_return co_await *sending;
-    const Answer<SentEntries> outcome;
+    const Promise<SentEntries> outcome;
     queue->sending = outcome;
     std::exception_ptr failure;
     SentEntries sent;
@@ -290,7 +290,7 @@ Task<SentEntries> sendPendingEntries(Providers providers) {
         failure = std::current_exception();
     }
     queue->sending.reset();
-    failure ? outcome.fail(failure) : outcome.give(sent);
+    failure ? outcome.reject(failure) : outcome.resolve(sent);
     co_return co_await outcome;
 }
 

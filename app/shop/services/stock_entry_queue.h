@@ -13,8 +13,8 @@ Task<bool> enterOrKeep(Providers providers, NewMovement entry, QString label);
 // For later, without an attempt. Fails when it can't be written: then it isn't kept.
 Task<void> keepEntry(Providers providers, EntreeNonEnvoyee entry, QString label);
 
-// Those of the shop that is open, in the order they were typed; also what the service has refused, and what colleagues
-// have typed.
+// The entries of the shop that is open, in the order they were typed; also what the service has refused, and what
+// colleagues have typed.
 extern const Loader<std::vector<PendingStockEntry>> pendingEntriesProvider;
 
 struct SentEntries {

@@ -32,6 +32,6 @@ struct ImeiRefuse : ValidationError {
 // above.
 StockMovement checkStockLine(SensMouvement kind, const StockLine& line);
 
-// What a movement's reason tells of the costs in its prices: "Don · Livraison 2 000 F comprise".
+// The part of a movement's reason that tells of the costs in its prices: "Don · Livraison 2 000 F comprise".
 std::optional<QString> includedServicesText(const std::optional<QString>& reason, std::optional<qint64> delivery,
                                             std::optional<qint64> repair);

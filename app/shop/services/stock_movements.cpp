@@ -39,7 +39,7 @@ Task<void> recordStockMovement(Providers providers, NewMovement movement) {
                     .isTold = false,
                     .listedAt = path + "/mouvements",
                     .query = {{"produit_id", movement.movement.produitId}},
-                    .place = path + "/mouvements"});
+                    .key = path + "/mouvements"});
     noteChanged(providers);
 }
 

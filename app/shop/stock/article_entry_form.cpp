@@ -27,7 +27,7 @@ struct ArticleEntryForm {
 };
 
 class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
-    void take(const ArticleStockModel& known) {
+    void fillFrom(const ArticleStockModel& known) {
         name_.setText(stockArticleLabel(known));
         const bool seesCost = seesMargins(providers().read(sessionProvider));
         if (seesCost && price_.text().isEmpty() && known.coutMoyen > 0) price_.setNumber(known.coutMoyen);
@@ -75,7 +75,7 @@ class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
         return article && (searchForm(article->nom) == typed || searchForm(formatProductLabel(*article)) == typed);
     }
 
-    // What the shop has had before isn't another article, in whichever depot it was.
+    // An article that the shop has had before isn't a new one, in whichever depot it was.
     Task<std::optional<ProduitModel>> findArticle() {
         const auto& offered = providers().read(articlesOfKindProvider, view().kind);
         if (offered.hasData())
@@ -134,7 +134,7 @@ class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
                             {.size = themeOf(context).text.small, .color = themeOf(context).mutedText}};
             const QString label = stockArticleLabel(article);
             if (chips.children.size() < mostOffered && searchForm(label).contains(typed))
-                chips.children.push_back(ChoicePill{.label = label, .onTap = [this, article] { take(article); }});
+                chips.children.push_back(ChoicePill{.label = label, .onTap = [this, article] { fillFrom(article); }});
         }
         return chips.children.empty() ? View{} : chips;
     }

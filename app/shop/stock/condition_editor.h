@@ -4,7 +4,7 @@
 #include "app/kit/photo_picker.h"
 #include "app/records/stock.h"
 
-// What state a device is in, as it is typed in a form.
+// The condition of a device, as it is typed in a form.
 class TypedCondition {
 public:
     explicit TypedCondition(FormState& form);

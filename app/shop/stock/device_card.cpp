@@ -159,7 +159,7 @@ class DeviceCard::State final : public ViewState<DeviceCard> {
                          why}};
     }
 
-    void show(const std::optional<AppareilModel>& changed, const QString& message) {
+    void applyChange(const std::optional<AppareilModel>& changed, const QString& message) {
         if (!changed) return;
         *view().hasChanged = true;
         device_ = *changed;
@@ -169,19 +169,20 @@ class DeviceCard::State final : public ViewState<DeviceCard> {
     }
 
     Task<void> tellNumber() {
-        show(co_await openDeviceNumberSheet(context(), view().stockId, view().product, device_), "Numéro enregistré.");
+        applyChange(co_await openDeviceNumberSheet(context(), view().stockId, view().product, device_),
+                    "Numéro enregistré.");
     }
     Task<void> tellState() {
-        show(co_await openDeviceConditionSheet(context(), view().stockId, device_), "État enregistré.");
+        applyChange(co_await openDeviceConditionSheet(context(), view().stockId, device_), "État enregistré.");
     }
     Task<void> addRepair() {
         const auto changed = co_await openRepairCostForm(context(), view().stockId, view().product, device_);
         if (!changed) co_return;
-        show(changed, seesCost() ? "Prix de revient : " + formatMoney(changed->prixAchat) : "Réparation notée.");
+        applyChange(changed, seesCost() ? "Prix de revient : " + formatMoney(changed->prixAchat) : "Réparation notée.");
     }
     Task<void> edit() {
         const auto changed = co_await openDeviceEditForm(context(), view().stockId, view().product, device_);
-        show(changed, "Appareil modifié.");
+        applyChange(changed, "Appareil modifié.");
         if (changed && isShown()) closeOverlay(context(), DeviceCardResult::modifie);
     }
 
@@ -212,7 +213,7 @@ class DeviceCard::State final : public ViewState<DeviceCard> {
             failure = failureMessage(std::current_exception(), "L’appareil n’a pas pu être remis en stock.");
         }
         setBusy(false, failure);
-        show(device, "Appareil remis en stock.");
+        applyChange(device, "Appareil remis en stock.");
     }
     void setBusy(bool isBusy, const QString& error) {
         isBusy_ = isBusy;

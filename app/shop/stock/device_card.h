@@ -8,5 +8,5 @@ enum class DeviceCardResult { modifie, vente };  // it has changed, or is to be 
 Task<std::optional<DeviceCardResult>> openDeviceCard(Context from, qint64 stockId, ProduitModel product,
                                                      AppareilModel device);
 
-// What is known of its state. Gives the device as it is now.
+// For the device's condition. Gives the device as it is now.
 Task<std::optional<AppareilModel>> openDeviceConditionSheet(Context from, qint64 stockId, AppareilModel device);

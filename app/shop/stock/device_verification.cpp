@@ -208,10 +208,10 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
         if (number.isEmpty()) return;
         kind_ = isSerialNumber(normalizeDeviceIdentifier(number)) ? DeviceCode::SerialNumber : DeviceCode::Imei;
         number_.setText(number);
-        start(check());
+        start(checkNumber());
     }
 
-    Task<void> check() {
+    Task<void> checkNumber() {
         const int round = ++round_;  // only the answer for the last number counts
         const QString number = normalizeDeviceIdentifier(number_.text());
         verdict_.reset();
@@ -233,11 +233,11 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
         verified_ = number;
         rebuild();
         afterFrame([this] {  // in a low window it stands below the edge
-            if (verdict_ && verdictPlace_->isShown()) reveal(*verdictPlace_->part());
+            if (verdict_ && verdictPart_->isShown()) reveal(*verdictPart_->part());
         });
     }
     std::function<void()> checking() {
-        return [this] { start(check()); };
+        return [this] { start(checkNumber()); };
     }
 
     View build(Context& context) override {
@@ -297,10 +297,10 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
                                             .control = number_,
                                             .kind = kind_,
                                             .takesFocus = true,
-                                            .onScanned = [this](const QString&) { start(check()); },
+                                            .onScanned = [this](const QString&) { start(checkNumber()); },
                                             .onChanged = [this](const QString&) { error_.clear(), rebuild(); },
                                             .onSubmitted = checking()};
-        const View verdict = verdict_ ? View{Landmark{verdictPlace_, result(context)}} : View{};
+        const View verdict = verdict_ ? View{Landmark{verdictPart_, result(context)}} : View{};
         const View fields = Column{.gap = gap16, .children = {kind, hint, number, alert(), verdict}};
         const View check = BottomActionButton{
             .label = "Vérifier cet appareil", .busyLabel = "Vérification…", .isBusy = isBusy_, .onTap = checking()};
@@ -338,7 +338,7 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
     bool isBusy_ = false;
     QString error_, verified_;
     std::optional<VerificationImeiModel> verdict_;
-    const std::shared_ptr<Context> verdictPlace_ = std::make_shared<Context>();
+    const std::shared_ptr<Context> verdictPart_ = std::make_shared<Context>();
     int round_ = 0;
 };
 OpenedPart DeviceVerificationScreen::open() { return openState<DeviceVerificationScreen>(); }

@@ -68,7 +68,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
             .isElsewhere = [this, own = weak_from_this()](
                                const TextControl& field) { return !own.expired() && typing_.isElsewhereThan(field); }};
         const auto line = std::make_shared<StockIntakeLine>(kind(), owner);
-        line->takesKeyboard = !isTyping;
+        line->takesFocus = !isTyping;
         lines_.push_back(line);
         if (model) line->selectModel(*model);
         rebuild();
@@ -119,11 +119,11 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     void numberChanged(const DeviceRow& row) {
         if (!std::exchange(problem_, {}).isEmpty()) rebuild();
         judgeNumbers();
-        if (const QString number = row->cleanNumber(); isValidImei(number)) start(check(row, number));
+        if (const QString number = row->cleanNumber(); isValidImei(number)) start(checkNumber(row, number));
     }
 
     // While the entry is being saved the service judges its numbers by itself, and they may be in stock by now.
-    Task<void> check(DeviceRow row, QString number) {
+    Task<void> checkNumber(DeviceRow row, QString number) {
         const auto isWanted = [=, this] { return isShown() && !form_.isSaving() && row->cleanNumber() == number; };
         const QString refusal = co_await imeiIntakeBlocker(providers(), number, isWanted);
         if (refusal.isEmpty() || !isWanted()) co_return;
@@ -184,7 +184,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         const Line line = lastWhere([&](const Line& line) { return line->numbers().contains(number); });
         if (!line) return false;
         reopen(line);
-        if (line->isTracked()) line->take(number);  // the keyboard goes on from there
+        if (line->isTracked()) line->addNumber(number);  // the focus goes on from there
         if (!line->model() && scannedDeviceNumber(line->scanned.text()) == number) {
             line->scanned.setText({});  // the model is asked for again: the line may have been down
             line->scanned.setText(number);
@@ -198,15 +198,15 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         return found == lines_.rend() ? nullptr : *found;
     }
 
-    // The line that has the keyboard, or the last open one when none has it.
+    // The line that has the focus, or the last open one when none has it.
     Line lineInWork() const {
         const Line typedInto = lastWhere([](const Line& line) { return line->isTypedInto(); });
         return typedInto ? typedInto : lastWhere([](const Line& line) { return !line->isCollapsed; });
     }
 
-    static void give(const Line& line, const QString& number) {
+    static void addNumberTo(const Line& line, const QString& number) {
         line->isCollapsed = false;
-        line->wantsFirstNumber() ? line->scanned.setText(number) : line->take(number);
+        line->wantsFirstNumber() ? line->scanned.setText(number) : line->addNumber(number);
     }
 
     // Gives the number to a line that is known to fit, without asking the service for the model.
@@ -215,12 +215,12 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         if (!isValidImei(number)) return giveSerialNumber(inWork, number), true;
         const auto isAlike = [&](const Line& line) { return line->isOfSameModel(number); };
         const Line alike = inWork && isAlike(inWork) ? inWork : lastWhere(isAlike);
-        // The keyboard comes to the first number by itself, which says nothing of the phone.
+        // The focus comes to the first number by itself, which says nothing of the phone.
         const bool isChosen = inWork && inWork->isTypedInto() && !inWork->numbers().isEmpty();
         const bool isMeantHere = inWork && (isChosen || inWork->wantsFirstNumber() ||
                                             (alike && inWork->wantsNumber() && inWork->isOfSameName(*alike)));
         if (!isMeantHere && !alike) return false;
-        give(isMeantHere ? inWork : alike, number);
+        addNumberTo(isMeantHere ? inWork : alike, number);
         return true;
     }
 
@@ -233,7 +233,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     void giveSerialNumber(const Line& inWork, const QString& number) {
         const auto takesThem = [this](const Line& line) { return takesSerialNumbers(line); };
         const Line line = inWork && takesThem(inWork) ? inWork : lastWhere(takesThem);
-        if (line) return give(line, number);
+        if (line) return addNumberTo(line, number);
         showToast(context(), {.title = "C’est un numéro de série : scannez l’IMEI, sur la même boîte.",
                               .description = "Pour une tablette sans IMEI, ajoutez d’abord un autre modèle.",
                               .isFailure = true});
@@ -251,9 +251,9 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         const bool isRecognised = known && !known->modele.value_or(QString{}).isEmpty();
         const Line inWork = lineInWork();
         const Line line = isRecognised ? lineOf(*known, inWork) : inWork && inWork->wantsNumber() ? inWork : nullptr;
-        if (line) co_return give(line, number);
+        if (line) co_return addNumberTo(line, number);
         const bool isSettled = isRecognised && known->variantes.size() == 1;
-        give(addIntakeLine(isSettled ? std::optional{known->variantes.front()} : std::nullopt), number);
+        addNumberTo(addIntakeLine(isSettled ? std::optional{known->variantes.front()} : std::nullopt), number);
     }
 
     Line lineOf(const TacRecognition& known, const Line& inWork) const {
@@ -269,8 +269,8 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     // --- what is wrong
 
     QString nameOf(const Line& line) const {
-        const auto place = std::ranges::find(lines_, line) - lines_.begin();
-        return line->label(QString{"Modèle %1"}.arg(place + 1));
+        const auto index = std::ranges::find(lines_, line) - lines_.begin();
+        return line->label(QString{"Modèle %1"}.arg(index + 1));
     }
 
     QString formatIntakeError(const Line& line, const QString& message) const {
@@ -290,8 +290,8 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         if (line->isWithoutNumbers()) line->setWithoutNumbers(false);
         row->told = message;
         judgeNumbers();
-        const auto place = std::ranges::find(line->rows(), row) - line->rows().begin();
-        refuse(line, QString{"Appareil %1 : %2"}.arg(place + 1).arg(message));
+        const auto index = std::ranges::find(line->rows(), row) - line->rows().begin();
+        refuse(line, QString{"Appareil %1 : %2"}.arg(index + 1).arg(message));
         row->number.focus();
     }
 
@@ -476,9 +476,9 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         const auto remove = [this, line] { this->remove(line); };
         if (line->isCollapsed)
             return IntakeLineSummary{.line = line, .onReopen = [this, line] { reopen(line); }, .onRemove = remove};
-        const int place = int(std::ranges::find(lines_, line) - lines_.begin());
+        const int index = int(std::ranges::find(lines_, line) - lines_.begin());
         return Column{.gap = gap12,
-                      .children = {lines_.size() > 1 ? View{IntakeLineHeader{place + 1, remove}} : View{},
+                      .children = {lines_.size() > 1 ? View{IntakeLineHeader{index + 1, remove}} : View{},
                                    StockIntakeLineEditor{line, line->revision()}}};
     }
 

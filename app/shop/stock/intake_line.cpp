@@ -16,8 +16,8 @@ quint64 nextKey() {
     return ++last;
 }
 
-// The keyboard is at a device without a number. A mistyped one is none: it gives way to the scan.
-bool isAwaited(const StockIntakeLine::Row& row) { return !row->isNumbered && row->number.hasKeyboard(); }
+// The focus is at a device without a number. A mistyped one is none: it gives way to the scan.
+bool isAwaited(const StockIntakeLine::Row& row) { return !row->isNumbered && row->number.hasFocus(); }
 
 }  // namespace
 
@@ -47,7 +47,7 @@ void StockIntakeLine::modelChosen() {
     syncDeviceRows();
     waiting_.removeDuplicates();
     if (isTracked())
-        for (const QString& number : std::exchange(waiting_, {})) take(number);
+        for (const QString& number : std::exchange(waiting_, {})) addNumber(number);
     changed();
 }
 
@@ -103,7 +103,7 @@ void StockIntakeLine::remove(const Row& row) {
     removed->number.setText({});  // the same number may now be typed elsewhere
 }
 
-void StockIntakeLine::take(const QString& number) {
+void StockIntakeLine::addNumber(const QString& number) {
     if (!isTracked()) {
         waiting_ += number;
         return changed();
@@ -123,7 +123,7 @@ void StockIntakeLine::take(const QString& number) {
         }
         (*row)->number.setText(number);
     }
-    if (!owner_.isElsewhere(scanned) && !purchasePrice.hasKeyboard())
+    if (!owner_.isElsewhere(scanned) && !purchasePrice.hasFocus())
         unitPrice() ? (*row)->number.focus() : purchasePrice.focus();  // a full number takes no more typing
     isWithoutNumbers_ = isWithoutNumbers_ && wantsNumber();
 }

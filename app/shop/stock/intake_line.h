@@ -41,7 +41,7 @@ public:
     TypedCondition condition{form};
     const FormChoice<std::optional<QString>> colour{form, "couleur"}, simType{form, "type_sim"};
     bool isCollapsed = false;
-    bool takesKeyboard = true;  // when it opens
+    bool takesFocus = true;  // when it opens
 
     const std::optional<ProduitModel>& model() const { return *chosenModel; }
     void selectModel(const ProduitModel& model) { chosenModel.choose(model); }
@@ -53,7 +53,7 @@ public:
     const std::vector<Row>& rows() const { return rows_; }
     void addRow() { setQuantity(quantityValue() + 1); }
     void remove(const Row& row);
-    void take(const QString& number);  // of one more device; it waits until the model is known
+    void addNumber(const QString& number);  // of one more device; it waits until the model is known
     const QStringList& waiting() const { return waiting_; }
     void forgetWaiting(const QString& number);
     int numberedDeviceCount() const;
@@ -64,7 +64,7 @@ public:
     bool isOfSameName(const StockIntakeLine& line) const;  // maybe with another storage
     bool wantsFirstNumber() const;                         // to recognise its model by
     bool wantsNumber() const;                              // a device of it has none
-    bool isTypedInto() const;                              // the keyboard is at such a device
+    bool isTypedInto() const;                              // the focus is at such a device
     bool countsSerialNumbers() const;                      // else they stand beside an IMEI, on the same box
 
     DeviceCode code() const { return code_; }

@@ -21,7 +21,7 @@ using DeviceRow = StockIntakeLine::Row;
 struct IntakeDeviceRowView {
     Line line;
     DeviceRow row, next;
-    int place, count;
+    int number, count;
     DeviceCode code;
     bool showsPrice;
     QString refusal, priceHint;
@@ -30,7 +30,7 @@ struct IntakeDeviceRowView {
 };
 
 class IntakeDeviceRowView::State final : public ViewState<IntakeDeviceRowView> {
-    // A scan gun may still send more digits and Enter, so the keyboard moves on only after a pause.
+    // A scan gun may still send more digits and Enter, so the focus moves on only after a pause.
     void numberTyped(const QString& text) {
         constexpr Millis untilGunIsDone = 80ms;
         pause_.stop();
@@ -60,14 +60,14 @@ class IntakeDeviceRowView::State final : public ViewState<IntakeDeviceRowView> {
         const Theme& theme = themeOf(context);
         const IntakeDeviceRowView& shown = view();
         const View number =
-            CompactImeiSerialField{.label = QString{"Appareil %1 sur %2"}.arg(shown.place).arg(shown.count),
+            CompactImeiSerialField{.label = QString{"Appareil %1 sur %2"}.arg(shown.number).arg(shown.count),
                                    .control = shown.row->number,
                                    .kind = shown.line->codeAsked(),
                                    .hasFailed = !shown.refusal.isEmpty(),
                                    .onChanged = [this](const QString& text) { numberTyped(text); },
                                    .onSubmitted = onEnter()};
         const View remove = IconOnlyButton{.icon = "x",
-                                           .label = QString{"Retirer l’appareil %1"}.arg(shown.place),
+                                           .label = QString{"Retirer l’appareil %1"}.arg(shown.number),
                                            .onTap = [line = shown.line, row = shown.row] { line->remove(row); }};
         const View fields = Row{.gap = gap8,
                                 .children = {badge(theme), Expanded{number}, shown.showsPrice ? price(theme) : View{},
@@ -86,7 +86,7 @@ class IntakeDeviceRowView::State final : public ViewState<IntakeDeviceRowView> {
                    .height = badgeSize,
                    .fill = theme.muted,
                    .radius = badgeSize / 2,
-                   .child = Placed{.child = Text{QString::number(view().place), figure}}};
+                   .child = Aligned{.child = Text{QString::number(view().number), figure}}};
     }
 
     View price(const Theme& theme) {
@@ -95,7 +95,7 @@ class IntakeDeviceRowView::State final : public ViewState<IntakeDeviceRowView> {
             .width = width,
             .child = TextInput{.field = {.control = view().row->price,
                                          .hint = view().priceHint,
-                                         .spokenLabel = QString{"Prix de l’appareil %1"}.arg(view().place),
+                                         .spokenLabel = QString{"Prix de l’appareil %1"}.arg(view().number),
                                          .formatters = {groupedDigitsFormatter},
                                          .onChanged = [this](const QString&) { view().line->priceTyped(view().row); },
                                          .onSubmitted = onEnterInPrice()},
@@ -144,7 +144,7 @@ View deviceRows(const Line& line) {
         const IntakeDeviceRowView row{.line = line,
                                       .row = rows[i],
                                       .next = i + 1 < count && line->shows(rows[i + 1]) ? rows[i + 1] : nullptr,
-                                      .place = i + 1,
+                                      .number = i + 1,
                                       .count = count,
                                       .code = line->code(),
                                       .showsPrice = line->showsPriceOf(rows[i]),
@@ -199,7 +199,7 @@ View deviceNumbers(const Line& line, const Theme& theme) {
 // --- what else is known of a line
 
 View recognition(const Line& line) {
-    return ItemPickerField{.number = line->scanned, .model = line->chosenModel, .takesFocus = line->takesKeyboard};
+    return ItemPickerField{.number = line->scanned, .model = line->chosenModel, .takesFocus = line->takesFocus};
 }
 
 // Shows the numbers that were scanned before the model was chosen.

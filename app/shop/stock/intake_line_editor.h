@@ -2,7 +2,7 @@
 
 #include "app/shop/stock/intake_line.h"
 
-// How the lines of an intake form look: all that can be typed of one, or what is known of it in two lines.
+// A line of an intake form: all its fields, or its facts in two lines.
 
 struct StockIntakeLineEditor {
     std::shared_ptr<StockIntakeLine> line;

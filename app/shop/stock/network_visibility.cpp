@@ -17,7 +17,7 @@ class NetworkVisibilityCard::State : public ViewState<NetworkVisibilityCard> {
         LabeledSwitchRow toggle{.label = "Stock visible du réseau",
                                 .isOn = isVisible,
                                 .spokenLabel = "Dire au réseau ce que j’ai en stock"};
-        if (!wanted_) toggle.onChanged = [this, shop = **shop](bool isOn) { start(change(shop, isOn)); };
+        if (!wanted_) toggle.onChanged = [this, shop = **shop](bool isOn) { start(changeVisibility(shop, isOn)); };
         const Text told{meaning, {.size = theme.text.small, .color = theme.mutedText}};
         return BorderedCard{.padding = {gap16, gap8, gap16, gap12},
                             .child = Row{.gap = gap12,
@@ -26,7 +26,7 @@ class NetworkVisibilityCard::State : public ViewState<NetworkVisibilityCard> {
     }
 
     // The switch shows the user's choice until the service has told the new state.
-    Task<void> change(BoutiqueModel shown, bool isVisible) {
+    Task<void> changeVisibility(BoutiqueModel shown, bool isVisible) {
         wanted_ = isVisible;
         rebuild();
         try {

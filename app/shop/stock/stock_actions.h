@@ -3,7 +3,7 @@
 #include "app/kit/form.h"
 #include "app/records/stock.h"
 
-// What can be done with the stock, from any of its screens. Each tells how it ended; the lists follow by themselves.
+// The actions on the stock, from any of its screens. Each tells how it ended; the lists follow by themselves.
 
 // The depot that is looked at. Where there is none the user is told.
 Task<std::optional<StockModel>> depotInUse(Context from);
@@ -12,8 +12,8 @@ Task<std::optional<StockModel>> depotInUse(Context from);
 Task<void> enterStock(Context from, std::optional<Rayon> kind = {});
 Task<void> moveStock(Context from, SensMouvement way, std::optional<ProduitModel> product = {});
 
-// Whoever counts takes a while, and others sell meanwhile. Asks before the number that was typed takes the place of one
-// that has changed since.
+// Counting takes a while, and others sell meanwhile. Asks before the number that was typed takes the place of one that
+// has changed since.
 Task<bool> mayReplaceCount(Context from, qint64 before, qint64 now, FormNumber typed);
 
 Task<void> changeThreshold(Context from, ArticleStockModel article);

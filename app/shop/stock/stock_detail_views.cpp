@@ -76,7 +76,7 @@ View deviceMark(const AppareilModel& device, const Theme& theme) {
                             .height = 36,
                             .fill = faded(ink, 0.12),
                             .radius = theme.controlRadius,
-                            .child = Placed{.child = Icon{"smartphone", 18, ink}}};
+                            .child = Aligned{.child = Icon{"smartphone", 18, ink}}};
     if (!device.couleur || device.couleur->isEmpty()) return square;
     return Layers{{square, Pinned{.top = -3, .right = -3, .child = ColorSwatchDot{*device.couleur}}}};
 }

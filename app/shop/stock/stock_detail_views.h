@@ -3,7 +3,7 @@
 #include "app/records/stock.h"
 #include "engine/views/view.h"
 
-// What the pages of the stock, of a reference and of a device show alike.
+// The common parts of the pages of the stock, of a reference and of a device.
 
 struct StockKindEntry {
     QString title, description;

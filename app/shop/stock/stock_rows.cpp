@@ -63,7 +63,7 @@ View StockMovementRow::build(Context& context) const {
                        .height = 36,
                        .fill = faded(ink, 0.12),
                        .radius = theme.controlRadius,
-                       .child = Placed{.child = Icon{icon, 18, ink}}}};
+                       .child = Aligned{.child = Icon{icon, 18, ink}}}};
 }
 
 View StockBottomBar::build(Context& context) const {

@@ -19,7 +19,9 @@ namespace {
 
 // --- filters
 
-void show(const Context& page, const StockFilters& filters) { page.providers().set(stockFiltersProvider, filters); }
+void setFilters(const Context& page, const StockFilters& filters) {
+    page.providers().set(stockFiltersProvider, filters);
+}
 void showKind(const Context& page, std::optional<Rayon> kind) { page.providers().set(shownStockKindProvider, kind); }
 
 QString labelOf(FiltreStock state) {
@@ -55,7 +57,7 @@ ChipRow filterChips(const Context& page, const StockFilters& shown, const std::v
     const auto add = [&](const QString& label, const QString& icon, bool isSelected, const StockFilters& next) {
         row.chips.push_back(ChoicePill{
             .label = label, .isSelected = isSelected, .look = ChipLook::Filter, .icon = icon, .onTap = [page, next] {
-                show(page, next);
+                setFilters(page, next);
             }});
     };
     for (const FiltreStock state : membersOf<FiltreStock>()) {
@@ -145,7 +147,7 @@ MessageState nothingInStock(const Context& page, bool hasDepot, std::optional<Ra
                  "Enregistrer une entrée");
 }
 
-// What comes in or goes out does so at the depot that is shown, so it is named wherever there are several.
+// Goods come in and go out at the depot that is shown, so it is named wherever there are several.
 View depotChoice(Context& page, const std::optional<StockModel>& shown) {
     const auto& depots = page.watch(stocksProvider);
     if (!shown || !depots.hasData() || depots->size() < 2) return {};

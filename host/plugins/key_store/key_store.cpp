@@ -15,7 +15,7 @@ public:
     void read(const QString& key, const Reply& reply) {
         const auto done = [this, key, reply](bool hasWorked, const std::optional<QString>& text) {
             if (hasWorked) known_[key] = text;
-            note(hasWorked);
+            recordOutcome(hasWorked);
             const auto& answer = known_[key];
             reply.success(answer ? Json(*answer) : Json());
         };
@@ -28,7 +28,7 @@ public:
     void write(const QString& key, const std::optional<QString>& text, const Reply& reply) {
         const auto done = [this, key, text, reply](bool hasWorked) {
             known_[key] = text;
-            note(hasWorked);
+            recordOutcome(hasWorked);
             reply.success();
         };
         if (hasFailed_)
@@ -38,7 +38,7 @@ public:
     }
 
 private:
-    void note(bool hasWorked) {
+    void recordOutcome(bool hasWorked) {
         if (!hasWorked) hasFailed_ = true;
         if (!hasFailed_ || std::exchange(hasTold_, true)) return;
         tellApplication(keyStoreEventsChannel, "keptForThisRunOnly", {},

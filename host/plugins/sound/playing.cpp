@@ -26,7 +26,7 @@ public:
         stretch_.setSampleRate(sampleRate);
         stretch_.setChannels(1);
         ticks_.setInterval(100);
-        ticks_.callOnTimeout([this] { tell(); });
+        ticks_.callOnTimeout([this] { reportState(); });
     }
     ~Player() override { stop(); }
 
@@ -41,19 +41,19 @@ public:
         sink_.reset(new QAudioSink{loudspeaker, format});
         sink_->setBufferSize(sink_->format().bytesForDuration(300'000));
         connect(
-            sink_.get(), &QAudioSink::stateChanged, this, [this] { follow(); }, Qt::QueuedConnection);
+            sink_.get(), &QAudioSink::stateChanged, this, [this] { followSink(); }, Qt::QueuedConnection);
         sink_->start(this);
         if (sink_->state() == QAudio::StoppedState) {
             sink_.reset();
             throw ChannelFailure{notAvailable, "the loudspeaker can't be opened"};
         }
         ticks_.start();
-        tell();
+        reportState();
     }
 
     void pause() {
         stop();
-        tell();
+        reportState();
     }
 
     void moveTo(qint64 milliseconds) {
@@ -63,7 +63,7 @@ public:
         if (wasPlaying)
             play();
         else
-            tell();
+            reportState();
     }
 
     void setSpeed(double speed) {
@@ -111,7 +111,7 @@ private:
         return std::clamp<qint64>(next_ - stretch_.numUnprocessedSamples() - ready * speed_, 0, length());
     }
 
-    void follow() {
+    void followSink() {
         if (!sink_) return;
         if (sink_->state() == QAudio::StoppedState) return pause();  // the loudspeaker was unplugged
         if (sink_->state() == QAudio::IdleState && isRead()) finish();
@@ -120,7 +120,7 @@ private:
     void finish() {
         stop();
         next_ = length();
-        tell();
+        reportState();
     }
 
     void stop() {
@@ -132,7 +132,7 @@ private:
         ready_.clear();
     }
 
-    void tell() {  // whoever hears it may close the player
+    void reportState() {  // whoever hears it may close the player
         tellApplication(playingEventsChannel, "changed",
                         {{"player", name_},
                          {"isPlaying", sink_ != nullptr},

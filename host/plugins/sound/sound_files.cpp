@@ -44,8 +44,8 @@ int64_t moveTo(void* file, int64_t offset, int from) {
     auto& buffer = *static_cast<QBuffer*>(file);
     if (from & AVSEEK_SIZE) return buffer.size();
     from &= ~AVSEEK_FORCE;
-    const qint64 place = offset + (from == SEEK_CUR ? buffer.pos() : from == SEEK_END ? buffer.size() : 0);
-    return buffer.seek(place) ? place : AVERROR(EINVAL);
+    const qint64 position = offset + (from == SEEK_CUR ? buffer.pos() : from == SEEK_END ? buffer.size() : 0);
+    return buffer.seek(position) ? position : AVERROR(EINVAL);
 }
 
 void closeRead(AVIOContext** file) {
@@ -60,7 +60,7 @@ using Packet = std::unique_ptr<AVPacket, Free<av_packet_free>>;
 // A few bytes may claim hours of sound, which would fill the memory.
 constexpr int lowestRate = 4'000, highestRate = 192'000, longestSound = 60 * 60;  // the last in seconds
 
-// What a codec gives may change within a file.
+// The format may change within a file.
 class ToSamples {
 public:
     explicit ToSamples(int sampleRate) : to_{AV_CHANNEL_LAYOUT_MONO, AV_SAMPLE_FMT_S16, sampleRate} {}

@@ -43,11 +43,11 @@ private:
 };
 
 // Makes a place within the folder that is deleted at the end, with all that wasn't finished in it.
-std::shared_ptr<QTemporaryDir> newPlace(const QString& folder) {
+std::shared_ptr<QTemporaryDir> newTemporaryFolder(const QString& folder) {
     QDir{}.mkpath(folder);
-    auto place = std::make_shared<QTemporaryDir>(folder + "/XXXXXX");
-    if (!place->isValid()) throw std::runtime_error{place->errorString().toStdString()};
-    return place;
+    auto temporary = std::make_shared<QTemporaryDir>(folder + "/XXXXXX");
+    if (!temporary->isValid()) throw std::runtime_error{temporary->errorString().toStdString()};
+    return temporary;
 }
 
 }  // namespace
@@ -85,10 +85,10 @@ void Installers::fetch(const QString& version, const QUrl& address, const Reply&
     const QString installer = fileOf(version);
     if (QFile::exists(installer)) return reply.success(true);
     if (address.scheme() != u"https") throw std::runtime_error{"installers come over HTTPS only"};
-    const auto place = newPlace(folder_);
-    const QString file = place->filePath("installer");
+    const auto temporary = newTemporaryFolder(folder_);
+    const QString file = temporary->filePath("installer");
 
-    const auto keep = [place, file, installer, publisher = publisher_]() -> Json {
+    const auto keep = [temporary, file, installer, publisher = publisher_]() -> Json {
         return isSignedBy(publisher, file) && (QFile::rename(file, installer) || QFile::exists(installer));
     };
     QNetworkRequest request{address};
@@ -103,12 +103,12 @@ void Installers::fetch(const QString& version, const QUrl& address, const Reply&
 
 void Installers::start(const QString& version, const Starter& starter) const {
     const QString installer = fileOf(version);
-    const auto place = newPlace(folder_);
-    const QString copy = place->filePath(QFileInfo{installer}.fileName());
+    const auto temporary = newTemporaryFolder(folder_);
+    const QString copy = temporary->filePath(QFileInfo{installer}.fileName());
     if (!QFile::copy(installer, copy)) throw std::runtime_error{"the installer could not be read"};
     QFile::remove(installer);
     if (!isSignedBy(publisher_, copy)) throw std::runtime_error{"the installer is not the publisher's"};
     if (!starter(copy, {"/VERYSILENT", "/SUPPRESSMSGBOXES", "/NORESTART"}))
         throw std::runtime_error{"the installer did not start"};
-    place->setAutoRemove(false);  // the installer still needs the copy; the next start of the program deletes it
+    temporary->setAutoRemove(false);  // the installer still needs the copy; the next start of the program deletes it
 }

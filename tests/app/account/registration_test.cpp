@@ -20,7 +20,7 @@ struct Registering : Test {
         app.open("/bienvenue");
         app.tabTo("Créer un compte");
         app.press("Return");
-        EXPECT_TRUE(app.waitUntil([&] { return app.keyboardIsAt("Votre nom"); }));
+        EXPECT_TRUE(app.waitUntil([&] { return app.focusIsOn("Votre nom"); }));
         app.type(" Fatou Sow \n" + phone + "\nSow Telecom\nMbour\n73917391");
         app.tabTo(terms);
         app.press("Space");
@@ -105,7 +105,7 @@ TEST_F(Registering, ChecksBeforeAskingTheService) {
     for (const char* message : {"Entrez votre nom.", "Entrez votre numéro de téléphone.",
                                 "Entrez le nom de votre boutique.", "Les deux codes ne sont pas identiques."})
         EXPECT_TRUE(app.shows(message));
-    EXPECT_TRUE(app.keyboardIsAt("Votre nom"));
+    EXPECT_TRUE(app.focusIsOn("Votre nom"));
     EXPECT_EQ(app.service.countRequests(request), 0);
     app.tap("Confirmez le code");
     app.type("7391");

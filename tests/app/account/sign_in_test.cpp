@@ -79,7 +79,7 @@ TEST_F(SignIn, SaysWhatIsMissingWithoutAskingTheService) {
     app.press("Return");  // on to the code
     app.press("Return");
     EXPECT_TRUE(app.shows("Entrez votre numéro de téléphone."));
-    app.type("77 123 45 67");  // the keyboard went where something is missing
+    app.type("77 123 45 67");  // the focus went where something is missing
     app.tap("Se connecter");
     EXPECT_TRUE(app.shows("Entrez votre code secret."));
     EXPECT_EQ(attempts(), 0);
@@ -179,7 +179,7 @@ TEST_F(SignIn, AfterAnExpiredSessionGoesOnWhereTheUserWas) {
     app.tap("Retour");
     enter(logins::owner);
     EXPECT_TRUE(arrivesAt("/dettes"));
-    EXPECT_TRUE(app.waitUntil([&] { return app.keyboardIsAt("Montant"); })) << "even in a dialog";
+    EXPECT_TRUE(app.waitUntil([&] { return app.focusIsOn("Montant"); })) << "even in a dialog";
     app.type("0");
     EXPECT_EQ(app.valueOf("Montant"), "25.000");
     app.tap("Non, l’ajouter");

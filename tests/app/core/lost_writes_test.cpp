@@ -284,7 +284,7 @@ TEST_F(LostWritesTest, ANewRecordIsFoundHoweverTheListIsSorted) {
         throw ApiException{"cut"};
         co_return AnyRecord{};
     };
-    const AnyWrite write{.place = "/sorted",
+    const AnyWrite write{.key = "/sorted",
                          .send = lose,
                          .list = list,
                          .likeness = [](const AnyRecord&) { return Likeness::Full; },

@@ -159,17 +159,17 @@ TEST_F(SessionTest, WhoSignsOutWithoutALineHasSignedOutInEveryWindow) {
 
 TEST_F(SessionTest, OpensTheSameShopBeforeItIsChosenAsAfter) {
     signIn();
-    const QString place = ownPlace(providers, "/ventes");
+    const QString key = ownKey(providers, "/ventes");
     setActiveSpace(providers, state().session->boutiqueActive);
-    EXPECT_EQ(ownPlace(providers, "/ventes"), place) << "what was lost there is found again";
+    EXPECT_EQ(ownKey(providers, "/ventes"), key) << "what was lost there is found again";
 }
 
 TEST_F(SessionTest, SomethingLostInOneShopIsLookedForThereButMessagesAreTheUsersOwn) {
     signIn();
-    const QString sale = ownPlace(providers, "/ventes"), message = ownPlace(providers, "/messagerie/conversations/2");
+    const QString sale = ownKey(providers, "/ventes"), message = ownKey(providers, "/messagerie/conversations/2");
     setActiveSpace(providers, 999);
-    EXPECT_NE(ownPlace(providers, "/ventes"), sale);
-    EXPECT_EQ(ownPlace(providers, "/messagerie/conversations/2"), message);
+    EXPECT_NE(ownKey(providers, "/ventes"), sale);
+    EXPECT_EQ(ownKey(providers, "/messagerie/conversations/2"), message);
 }
 
 TEST_F(SessionTest, WhoSignsOutDuringARefreshStaysOut) {

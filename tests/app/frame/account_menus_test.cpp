@@ -7,7 +7,7 @@
 
 namespace {
 
-const View topBar = OverlayHost{Placed{.x = 1, .y = 0, .child = AccountMenu{}}};
+const View topBar = OverlayHost{Aligned{.x = 1, .y = 0, .child = AccountMenu{}}};
 
 }  // namespace
 

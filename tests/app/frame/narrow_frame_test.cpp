@@ -55,12 +55,12 @@ TEST(NarrowFrame, ASwipeFromTheEdgeOpensTheMenuByItsSpeedOrItsLength) {
     }
 }
 
-TEST(NarrowFrame, TheMenuKeepsTheKeyboardUntilItCloses) {
+TEST(NarrowFrame, TheMenuKeepsTheFocusUntilItCloses) {
     ShopApp app{logins::owner, narrow};
     openSideMenu(app.providers());
     EXPECT_TRUE(app.shows("PILOTAGE"));
     app.press("Down, End");
-    EXPECT_TRUE(app.keyboardIsAt("Support Tolvi")) << "nothing behind the menu is reached";
+    EXPECT_TRUE(app.focusIsOn("Support Tolvi")) << "nothing behind the menu is reached";
     app.press("Escape");
     EXPECT_TRUE(app.hides("PILOTAGE"));
     openSideMenu(app.providers());

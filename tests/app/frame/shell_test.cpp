@@ -75,7 +75,7 @@ TEST(Shell, TheKeyboardGoesFromAPageToTheMenuAndBackIntoTheNextPage) {
     app.open("/clients");
     EXPECT_TRUE(app.waitForAnswers());
     app.press("Shift+Tab, Shift+Tab, Shift+Tab");  // from the search past “Actualiser” and all tools above the page
-    EXPECT_TRUE(app.keyboardIsAt("Clients")) << "where one is";
+    EXPECT_TRUE(app.focusIsOn("Clients")) << "where one is";
     app.press("Up, Home, Down, Return");
     EXPECT_EQ(app.location(), "/ventes");
 }

@@ -20,7 +20,7 @@ struct NameScreen {
 };
 
 int saveCount = 0;
-Answer<Nothing> saved;
+Promise<Nothing> saved;
 
 class NameDialog::State : public ViewState<NameDialog> {
     Task<void> save() {
@@ -69,7 +69,7 @@ TEST_F(AdaptiveSheetTest, IsFilledInAndSavedByKeyboardAlone) {
     EXPECT_TRUE(app.shows("Donnez un nom."));
     app.type("Awa");
     app.press("Return");
-    EXPECT_TRUE(app.keyboardIsAt("Ville"));
+    EXPECT_TRUE(app.focusIsOn("Ville"));
     app.press("Return");
     EXPECT_TRUE(app.shows("Enregistrement…"));
     app.press("Return");
@@ -79,10 +79,10 @@ TEST_F(AdaptiveSheetTest, IsFilledInAndSavedByKeyboardAlone) {
     app.press("Escape");
     EXPECT_TRUE(app.hides("Abandonner la saisie ?")) << "it is being saved";
     EXPECT_TRUE(app.shows("Nouveau client"));
-    saved.give({});
+    saved.resolve({});
     EXPECT_TRUE(app.shows("Reçu : Awa"));
     EXPECT_EQ(saveCount, 1);
-    app.press("Return");  // the keyboard is back on the button
+    app.press("Return");  // the focus is back on the button
     EXPECT_TRUE(app.shows("Nouveau client"));
 }
 
@@ -93,13 +93,13 @@ TEST_F(AdaptiveSheetTest, SaysWhyASaveWasRefused) {
     app.tap("Enregistrer");
     ApiException refusal{"Données invalides", 422};
     refusal.errors = {{"nom", {"Ce nom est déjà pris."}}};
-    saved.fail(std::make_exception_ptr(refusal));
+    saved.reject(std::make_exception_ptr(refusal));
     EXPECT_TRUE(app.shows("Ce nom est déjà pris."));
     EXPECT_TRUE(app.hides("Données invalides"));
 
     saved = {};
     app.tap("Enregistrer");
-    saved.fail(std::make_exception_ptr(ApiException{"Le serveur ne répond pas."}));
+    saved.reject(std::make_exception_ptr(ApiException{"Le serveur ne répond pas."}));
     EXPECT_TRUE(app.shows("Le serveur ne répond pas."));
     EXPECT_TRUE(app.hides("Ce nom est déjà pris."));
     EXPECT_EQ(app.valueOf("Nom"), "Awa");

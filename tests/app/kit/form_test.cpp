@@ -14,7 +14,7 @@ struct PurchaseForm {
     class State;
 };
 
-Answer<Nothing> saved;
+Promise<Nothing> saved;
 
 class PurchaseForm::State final : public ViewState<PurchaseForm> {
     View build(Context&) override {
@@ -57,14 +57,14 @@ TEST(Form, TellsEveryRefusalWhereItCanBeSeen) {
     app.type("Fournisseur", "Awa");
     app.type("Prix", "0");
     app.tap("Enregistrer");
-    saved.fail(refusal({{"fournisseur", {"Il est inconnu."}},
-                        {"articles.0.quantite", {"La quantité manque."}},
-                        {"modele", {"Il manque."}},
-                        {"reference", {"Elle est prise."}}}));
+    saved.reject(refusal({{"fournisseur", {"Il est inconnu."}},
+                          {"articles.0.quantite", {"La quantité manque."}},
+                          {"modele", {"Il manque."}},
+                          {"reference", {"Elle est prise."}}}));
     EXPECT_TRUE(app.shows("La quantité manque.\nFournisseur : Il est inconnu.")) << "neither is in sight";
     EXPECT_TRUE(app.shows("Il manque."));
     EXPECT_TRUE(app.shows("Elle est prise.")) << "the details have opened";
-    EXPECT_TRUE(app.keyboardIsAt("Modèle")) << "the topmost, in whatever order they are bound";
+    EXPECT_TRUE(app.focusIsOn("Modèle")) << "the topmost, in whatever order they are bound";
     app.type("K");
     EXPECT_TRUE(app.hides("Il manque."));
     EXPECT_TRUE(app.shows("Elle est prise."));
@@ -76,11 +76,11 @@ TEST(Form, TakesNoNumberForNoneThatCantBeRead) {
     app.type("Prix", "359900070000005");  // a phone's
     app.tap("Enregistrer");
     EXPECT_TRUE(app.shows("Ce nombre est trop grand."));
-    EXPECT_TRUE(app.keyboardIsAt("Prix"));
+    EXPECT_TRUE(app.focusIsOn("Prix"));
     app.type("Prix", "999999999999");
     app.tap("Enregistrer");
     EXPECT_TRUE(app.shows("Enregistrement…")) << "it is being saved";
-    saved.give({});
+    saved.resolve({});
 }
 
 TEST(Form, IsNotToldOfAFieldThatOutlivesIt) {

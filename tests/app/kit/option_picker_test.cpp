@@ -104,7 +104,7 @@ TEST(OptionPicker, GoesOnAfterAFailedAddition) {
 
 TEST(OptionPicker, ShowsOnlyTheNewestAnswerOfTheService) {
     ManualClock clock;
-    std::map<QString, Answer<std::vector<Client>>> answers;
+    std::map<QString, Promise<std::vector<Client>>> answers;
     Fixture form;
     form.picker.search = [&](QString text) -> Task<std::vector<Client>> { co_return co_await answers[text]; };
     TestApp app{form.field()};
@@ -116,13 +116,13 @@ TEST(OptionPicker, ShowsOnlyTheNewestAnswerOfTheService) {
     search("aw");
     search("awa");
     EXPECT_EQ(answers.size(), 2) << "one request a pause";
-    answers["awa"].give({{4, "Awa Fall"}});
-    answers["aw"].give({{5, "Aw"}});
+    answers["awa"].resolve({{4, "Awa Fall"}});
+    answers["aw"].resolve({{5, "Aw"}});
     EXPECT_TRUE(app.shows("Awa Fall"));
     EXPECT_TRUE(app.hides("Aw"));
 
     search("x");
-    answers["x"].fail(std::make_exception_ptr(ApiException{"Pas de réseau."}));
+    answers["x"].reject(std::make_exception_ptr(ApiException{"Pas de réseau."}));
     EXPECT_TRUE(app.shows("Pas de réseau."));
 }
 
@@ -134,20 +134,20 @@ TEST(OptionPicker, KeysAreMeantForWhatIsFoundForTheTextAsItIsNow) {
     } cases[] = {{"Return, Return", {binta}}, {"Down, Down, Return", {{5, "Binta Ba"}, binta}}};
     for (const auto& each : cases) {
         ManualClock clock;
-        std::map<QString, Answer<std::vector<Client>>> answers;
+        std::map<QString, Promise<std::vector<Client>>> answers;
         Fixture form;
         form.picker.search = [&](QString text) -> Task<std::vector<Client>> { co_return co_await answers[text]; };
         TestApp app{form.field()};
         app.tap("Client : Aucun client");
         app.type("Nom…", "awa");
         clock.advance(400ms);
-        answers["awa"].give({{4, "Awa Fall"}});
+        answers["awa"].resolve({{4, "Awa Fall"}});
         EXPECT_TRUE(app.shows("Awa Fall"));
         app.press("Down");
         app.type("Nom…", "binta");
         app.press(each.keys);
         EXPECT_FALSE(form.chosen) << "that row was for another text";
-        answers["binta"].give(each.found);
+        answers["binta"].resolve(each.found);
         EXPECT_TRUE(app.waitUntil([&] { return form.chosen.has_value(); })) << each.keys;
         EXPECT_EQ(form.chosen->value, binta.value);
     }

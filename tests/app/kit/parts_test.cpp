@@ -199,7 +199,7 @@ TEST(Parts, ATitledSectionIsAPageAScreenOrTheContentOfADialog) {
                                        .bottom = BottomActionButton{.label = "Enregistrer"}};
     const std::tuple<bool, View, const char*> cases[] = {
         {true, section, "Awa Diop | Modifier"},  // below which no other page lies
-        {true, Provide<PagePlace>{{.isInDialog = true}, section}, "Awa Diop | Fermer | Modifier"},
+        {true, Provide<PageFrame>{{.isInDialog = true}, section}, "Awa Diop | Fermer | Modifier"},
         {false, section, "Retour | Awa Diop | Enregistrer"},
     };
     for (const auto& [isWide, view, spoken] : cases) {

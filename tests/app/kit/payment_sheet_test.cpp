@@ -73,7 +73,7 @@ TEST(PaymentSheet, AllTheRestIsWhatIsOwedNow) {
     EXPECT_EQ(cashbox.saved.front().amount, 30'000);
 }
 
-TEST(PaymentSheet, LeadsTheKeyboardToWhatIsStillToBeAnswered) {
+TEST(PaymentSheet, LeadsTheFocusToWhatIsStillToBeAnswered) {
     Cashbox cashbox;
     TestApp app{inWindow(DebtSettlementDialog{{.type = "creance", .resteAPayer = 45'000}, cashbox.save()})};
     app.tap("Wave");

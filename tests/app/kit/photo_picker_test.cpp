@@ -59,7 +59,7 @@ TEST(PhotoPicker, TakesAsManyPhotosAsThereIsRoomForAndMakesThemSmaller) {
     files.chosen = {files.photo("first.png", {30, 20})};
     app.tabTo("Ajouter une photo");
     app.press("Return");
-    EXPECT_TRUE(app.waitUntil([&] { return photos.count() == 5 && app.keyboardIsAt("Ajouter une photo"); }));
+    EXPECT_TRUE(app.waitUntil([&] { return photos.count() == 5 && app.focusIsOn("Ajouter une photo"); }));
     app.tap("Retirer la photo 5");
 
     files.chosen = {files.photo("large.png", {2400, 1600}), files.photo("small.png", {300, 200}),

@@ -5,7 +5,7 @@
 
 TEST(ActionsMenu, ClosesBeforeItActs) {
     const auto inTheMiddle = [](const ActionsMenuButton& menu) {
-        return inWindow(Placed{.child = Row{.children = {menu}}});
+        return inWindow(Aligned{.child = Row{.children = {menu}}});
     };
     QString chosen;
     const auto choose = [&](const QString& label) { return [&chosen, label] { chosen = label; }; };

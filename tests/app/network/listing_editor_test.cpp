@@ -40,7 +40,7 @@ struct ListingEditorApp : ShopApp {
     }
     ListingDraftStore store() {
         return providers().read(listingDraftStoreProvider,
-                                ListingDraftPlace{.user = providers().read(currentUserProvider)});
+                                ListingDraftKey{.user = providers().read(currentUserProvider)});
     }
     void save(const ListingDraft& draft) { resultOf(store().save(draft)); }
     std::optional<ListingDraft> draft() { return resultOf(store().read()); }

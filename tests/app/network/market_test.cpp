@@ -160,7 +160,7 @@ TEST(Market, APageThatIsOpenCanBeRefreshed) {
     EXPECT_TRUE(app.shows("Page 2 sur 3"));
     for (const char* control : {"Min", "Réinitialiser", "Suivant"}) app.tabTo(control);
     app.press("Return");
-    EXPECT_TRUE(app.keyboardIsAt("Plus récentes")) << "above the new listings, where the page begins";
+    EXPECT_TRUE(app.focusIsOn("Plus récentes")) << "above the new listings, where the page begins";
     EXPECT_TRUE(app.shows("Page 3 sur 3"));
     app.waitForAnswers();
     std::erase_if(app.service.world().listings, [](const auto& listing) { return listing.id >= 40'000; });

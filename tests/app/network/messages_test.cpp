@@ -272,9 +272,9 @@ TEST(Conversations, ArePinnedPutAwayAndBroughtBackByKeyboard) {
     EXPECT_TRUE(app.shows("…Ousmane Diémé…"));
     app.tabTo("Support Tolvi");
     app.press("Down, Down");
-    EXPECT_TRUE(app.keyboardIsAt("Ousmane Diémé"));
+    EXPECT_TRUE(app.focusIsOn("Ousmane Diémé"));
     app.press("Return");
-    EXPECT_TRUE(app.waitUntil([&] { return app.keyboardIsAt("Écrire un message"); }));
+    EXPECT_TRUE(app.waitUntil([&] { return app.focusIsOn("Écrire un message"); }));
     const auto choose = [&](const QString& way) {
         app.tabTo("Plus d’options");
         app.press("Return");

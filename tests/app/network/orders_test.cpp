@@ -97,7 +97,7 @@ TEST(Orders, TheKeyboardAloneRefusesWithAReason) {
     app.press("Return");
     EXPECT_TRUE(app.shows("Commande acceptée."));
     EXPECT_TRUE(app.waitUntil([&] { return app.isEnabled("Marquer payée"); }));
-    EXPECT_TRUE(app.keyboardIsAt("Marquer payée"));
+    EXPECT_TRUE(app.focusIsOn("Marquer payée"));
     app.open("/commandes");
     app.tabTo("Ousmane Diémé");
     app.press("Return");

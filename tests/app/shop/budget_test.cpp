@@ -75,7 +75,7 @@ TEST(Budget, AnExpenseIsNotedAndTakenBackByTheKeyboardAlone) {
     app.press("Return");
     app.type("12000");
     app.press("Return");
-    EXPECT_TRUE(app.keyboardIsAt("Pour quoi ?"));
+    EXPECT_TRUE(app.focusIsOn("Pour quoi ?"));
     app.press("Return");
     EXPECT_TRUE(app.shows("Dites à quoi il a servi."));
     app.tabTo("Repas");

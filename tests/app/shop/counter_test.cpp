@@ -125,7 +125,7 @@ TEST(Counter, ABasketIsMixedPricedDiscountedAndPaidInPart) {
     app.type("Montant reçu", "300000");
     EXPECT_TRUE(app.shows("Reste dû : 117 366 F. Fermez et associez d’abord le client…"));
     app.press("Escape");
-    EXPECT_TRUE(app.waitUntil([&] { return app.keyboardIsAt("Associer un client"); }));
+    EXPECT_TRUE(app.waitUntil([&] { return app.focusIsOn("Associer un client"); }));
     app.press("Return");
     app.type("Nom ou téléphone", "Awa Diop");
     app.tap("Awa Diop…");
@@ -242,8 +242,8 @@ TEST(Counter, WhatIsScannedWhileASaleIsRecordedIsForTheNextClient) {
     EXPECT_EQ(app.sold(), 1);
 }
 
-// A phone can be scanned whatever has the keyboard, which then holds what it held before.
-TEST(Counter, AScanIsHeardWhereverTheKeyboardIs) {
+// A phone can be scanned whatever has the focus, which then holds what it held before.
+TEST(Counter, AScanIsHeardWhereverTheFocusIs) {
     CounterApp app;
     const auto phones = app.phones("Oriva 12");
     app.type("Rechercher un produit …", "câble");
@@ -587,7 +587,7 @@ TEST(SaleForm, WhatIsMissingComesIntoSight) {
     app.tap("Câble USB-C 1 m…");
     app.type("Prix de vente", "");
     app.tap("Vendre");
-    EXPECT_TRUE(app.keyboardIsAt("Prix de vente"));
+    EXPECT_TRUE(app.focusIsOn("Prix de vente"));
     EXPECT_FALSE(QApplication::focusWidget()->visibleRegion().isEmpty());
 }
 
@@ -603,7 +603,7 @@ TEST(SaleForm, WhyAPhoneIsRefusedStaysInSightAtItsFoot) {
     app.tap("Vendre");
     EXPECT_TRUE(app.shows("L’appareil " + number + " n’est plus en stock."));
     app.waitForAnswers();
-    EXPECT_TRUE(app.keyboardIsAt("IMEI du téléphone vendu")) << "for another one";
+    EXPECT_TRUE(app.focusIsOn("IMEI du téléphone vendu")) << "for another one";
     EXPECT_TRUE(QApplication::focusWidget()->visibleRegion().isEmpty()) << "the form is at its foot";
 }
 

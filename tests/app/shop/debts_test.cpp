@@ -88,9 +88,9 @@ TEST(Debts, ArePaidOnTheServicesDayWhateverTheComputersClockTells) {
 TEST(Debts, TheKeyboardAloneSettlesADebtOnceHoweverLongEnterIsHeld) {
     DebtsApp app;
     app.open("/dettes");
-    app.type("Awa Diop");  // the search has the keyboard from the start
+    app.type("Awa Diop");  // the search has the focus from the start
     app.press("Down, Tab");
-    EXPECT_TRUE(app.keyboardIsAt("Régler"));
+    EXPECT_TRUE(app.focusIsOn("Régler"));
     app.press("Space");
     EXPECT_TRUE(app.shows("Awa Diop · Reste 75 000 F"));
     app.type("75000");
@@ -107,13 +107,13 @@ TEST(Debts, TheKeyboardAloneSettlesADebtOnceHoweverLongEnterIsHeld) {
     EXPECT_TRUE(app.hides("Encaisser")) << "the held key opens nothing else";
 
     app.press("Tab");
-    EXPECT_TRUE(app.keyboardIsAt("Awa Diop")) << "its button has gone, the row is still there";
+    EXPECT_TRUE(app.focusIsOn("Awa Diop")) << "its button has gone, the row is still there";
     app.press("Return");
     app.tabTo("Voir le client");
     app.press("Return");
     EXPECT_TRUE(app.shows("Achats"));
     app.press("Tab");
-    EXPECT_TRUE(app.keyboardIsAt("Retour")) << "in the new page, not in the menu";
+    EXPECT_TRUE(app.focusIsOn("Retour")) << "in the new page, not in the menu";
 }
 
 TEST(Debts, FourKeysPayADebtInFull) {
@@ -285,7 +285,7 @@ TEST(Debts, ADebtIsNotedForAClientWhoIsCreatedOnTheWay) {
     DebtsApp app;
     app.beginDebt();
     app.press("Return");
-    EXPECT_TRUE(app.keyboardIsAt("Client : ")) << "though the clients may still be loading";
+    EXPECT_TRUE(app.focusIsOn("Client : ")) << "though the clients may still be loading";
     EXPECT_TRUE(app.shows("Client : Choisir un client"));
     app.press("Space");
     app.type("Nom ou téléphone…", "Penda Gueye");
@@ -294,9 +294,9 @@ TEST(Debts, ADebtIsNotedForAClientWhoIsCreatedOnTheWay) {
     app.type("Nom", "Penda Gueye");
     app.tap("Enregistrer le client");
     EXPECT_TRUE(app.shows("Ce numéro de téléphone est trop court."));
-    app.type("1 22");  // the refused field has the keyboard
+    app.type("1 22");  // the refused field has the focus
     app.tap("Enregistrer le client");
-    EXPECT_TRUE(app.waitUntil([&] { return app.keyboardIsAt("Client : Penda Gueye"); }));
+    EXPECT_TRUE(app.waitUntil([&] { return app.focusIsOn("Client : Penda Gueye"); }));
     app.tap("Enregistrer la créance");
 
     EXPECT_TRUE(app.shows("Créance enregistrée."));

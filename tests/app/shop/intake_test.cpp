@@ -165,7 +165,7 @@ TEST(StockIntake, AScanGoesToTheLineInWorkAndWhatNobodyKnowsIsAskedAbout) {
     EXPECT_TRUE(app.shows("Numéro inconnu de Tolvi…"));
     app.tap("Enregistrer 3 modèles");
     EXPECT_TRUE(app.shows("Choisissez le modèle concerné."));
-    EXPECT_TRUE(app.keyboardIsAt("Modèle : "));
+    EXPECT_TRUE(app.focusIsOn("Modèle : "));
     app.tap("Retirer le modèle 3");
     app.tap("Enregistrer 2 modèles");
     ASSERT_TRUE(app.isDone());
@@ -232,7 +232,7 @@ TEST(StockIntake, APressWaitsForTheModelOfTheScannedPhone) {
     EXPECT_TRUE(app.deviceWith(app.newNumber("Kalyo K15", 1)));
 }
 
-TEST(StockIntake, ALateModelTakesTheKeyboardFromNoPrice) {
+TEST(StockIntake, ALateModelTakesTheFocusFromNoPrice) {
     IntakeApp app;
     app.openForm({.product = app.product("Kalyo K15")});
     app.service.holdBack("GET /catalogue/depuis-imei");
@@ -319,7 +319,7 @@ TEST(StockIntake, EnterPassesNoPriceBy) {
     app.press("Return, Return");
     app.type("75000");
     app.press("Return");  // past the number, which is there
-    EXPECT_TRUE(app.keyboardIsAt("Fournisseur"));
+    EXPECT_TRUE(app.focusIsOn("Fournisseur"));
     EXPECT_EQ(app.valueOf("Prix d’achat (FCFA)"), "75.000");
 }
 
@@ -437,7 +437,7 @@ TEST(StockIntake, AnImeiIsNoQuantity) {
     IntakeApp app;
     const QString number = app.newNumber("Kalyo K15", 1);
     app.openForm({.product = app.product("Kalyo K15")});
-    EXPECT_TRUE(app.keyboardIsAt("Appareil 1 sur 1"));
+    EXPECT_TRUE(app.focusIsOn("Appareil 1 sur 1"));
     app.type("Quantité", number);
     app.tap("Enregistrer l’entrée");
     EXPECT_TRUE(app.shows("Ce nombre est trop grand."));
@@ -462,7 +462,7 @@ TEST(ArticleEntry, AnArticleTheDepotHadBeforeBringsItsPrices) {
     EXPECT_TRUE(app.shows("Le prix d’achat d’une unité."));
     app.type("Nom", "20 w");
     app.tap("Chargeur rapide 20 W");
-    app.type("12");  // the quantity has the keyboard
+    app.type("12");  // the quantity has the focus
     EXPECT_EQ(app.valueOf("Prix de vente (facultatif)"), "8.000");
     app.service.dropConnection("POST /stocks", 1);
     app.press("Return");
@@ -509,7 +509,7 @@ TEST(NewStock, IsEnteredAtTheCounterByModelAndNumber) {
     app.tap("Nouveau stock");
     app.tap("Entrer en stock");
     EXPECT_TRUE(app.shows("Ligne sans modèle : Choisissez le modèle concerné."));
-    app.type("kalyo k15");  // the model has the keyboard
+    app.type("kalyo k15");  // the model has the focus
     EXPECT_TRUE(app.shows("Kalyo K15…"));
     EXPECT_TRUE(app.hides("Kalyo K05…"));
     app.press("Down, Return");

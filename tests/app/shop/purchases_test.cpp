@@ -86,7 +86,7 @@ TEST(Purchases, WhatIsBoughtComesIntoStockAndWhatIsNotPaidIsOwed) {
     app.type(newNumber(2));
     EXPECT_TRUE(app.shows("2 / 2 IMEI"));
     app.press("Return");  // behind the number, which is taken by then
-    EXPECT_TRUE(app.keyboardIsAt("Montant payé"));
+    EXPECT_TRUE(app.focusIsOn("Montant payé"));
     app.type("Montant payé", "100000");
     app.tap("Wave");
     app.tap("Valider et entrer en stock");
@@ -122,7 +122,7 @@ TEST(Purchases, TheKeyboardAloneBuysAndValidates) {
     app.type("55000");
     app.press("Return");
     EXPECT_TRUE(app.shows("165 000 F"));
-    EXPECT_TRUE(app.keyboardIsAt("Fournisseur")) << "Enter there goes on to the next one";
+    EXPECT_TRUE(app.focusIsOn("Fournisseur")) << "Enter there goes on to the next one";
     app.tabTo("Créer l’achat");
     app.press("Space");
     EXPECT_TRUE(app.shows("Achat enregistré."));
@@ -133,7 +133,7 @@ TEST(Purchases, TheKeyboardAloneBuysAndValidates) {
         app.type(newNumber(i));
         EXPECT_TRUE(app.shows(QString{"%1 / 3 IMEI"}.arg(i + 1)));
     }
-    EXPECT_TRUE(app.keyboardIsAt("Montant payé"));
+    EXPECT_TRUE(app.focusIsOn("Montant payé"));
     app.type("165000");
     app.tabTo("Valider et entrer en stock");
     app.press("Space");
@@ -152,7 +152,7 @@ TEST(Purchases, AModelCanBeTypedBeforeTheCatalogueHasCome) {
     app.service.letGo();
     EXPECT_TRUE(app.shows("Coque renforcée Kalyo K15"));
     app.press("Down, Return");
-    EXPECT_TRUE(app.waitUntil([&app] { return app.keyboardIsAt("Quantité"); }));
+    EXPECT_TRUE(app.waitUntil([&app] { return app.focusIsOn("Quantité"); }));
 }
 
 TEST(Purchases, AModelThatNoLineLedToIsAskedForAgainByAnotherScan) {
@@ -187,7 +187,7 @@ TEST(Purchases, AWrongNumberIsToldAndKeepsNothingBack) {
     EXPECT_TRUE(app.shows("1 / 2 IMEI"));
     app.tap("Valider et entrer en stock");
     EXPECT_TRUE(app.shows("Kalyo K15… : il faut 2 numéro(s) IMEI, 1 scanné(s)."));
-    app.type(newNumber(2));  // the missing one has the keyboard
+    app.type(newNumber(2));  // the missing one has the focus
     EXPECT_TRUE(app.shows("2 / 2 IMEI"));
     app.type("Montant payé", "130000");
     app.tap("Valider et entrer en stock");

@@ -110,7 +110,7 @@ TEST(SaleLine, APhoneOfSomebodyElseIsSoldOffStockAtThePricePaidForIt) {
     EXPECT_TRUE(app.shows("Pas dans votre stock : il sera vendu hors stock. …"));
     app.press("Return");
     EXPECT_TRUE(app.shows("Indiquez le prix payé à l’autre vendeur."));
-    app.type("100000");  // the refused field has the keyboard
+    app.type("100000");  // the refused field has the focus
     EXPECT_TRUE(app.shows("Vendu à perte : 10 000 F de moins que le prix payé."));
     app.type("Acheté chez qui (facultatif)", "Pape");
     app.press("Return");
@@ -169,7 +169,7 @@ TEST(TradeIn, PhonesAndWhatTheClientAddsMakeADeal) {
     app.scan(own.imei);
     EXPECT_TRUE(app.shows("Déjà dans votre stock."));
     app.scan(sold.imei);
-    EXPECT_TRUE(app.waitUntil([&] { return app.keyboardIsAt("Le client ajoute"); }));
+    EXPECT_TRUE(app.waitUntil([&] { return app.focusIsOn("Le client ajoute"); }));
     app.tap("Comme neuf");
     app.tap("Écran rayé");
     app.scan(other.imei);  // begins the next phone

@@ -235,7 +235,7 @@ TEST_F(FieldTest, EnterLeadsToTheNextEmptyLineAndIsDoneAfterTheLast) {
     EXPECT_EQ(done, 2) << "what is chosen already isn't asked for again";
 }
 
-TEST_F(FieldTest, AWatchHearsKeysBeforeWhoeverHasTheKeyboard) {
+TEST_F(FieldTest, AWatchHearsKeysBeforeWhoeverHasTheFocus) {
     QString heard;
     int actions = 0;
     const TextControl control;
@@ -277,7 +277,7 @@ TEST_F(FieldTest, ItsTextMayBeChangedWhileAllAroundItCloses) {
     EXPECT_EQ(text.text(), "");
 }
 
-TEST_F(FieldTest, ASwitchedOffFieldGetsTheKeyboardBack) {
+TEST_F(FieldTest, ASwitchedOffFieldGetsTheFocusBack) {
     std::vector<bool> focus;
     int escapes = 0;
     const auto show = [&](bool isBusy) {
@@ -368,7 +368,7 @@ TEST_F(FieldTest, ComesBackIntoSightWhenTypedIn) {
     const ScrollControl scroll;
     show(Scroll{.control = scroll, .child = Column{.children = {Field{.control = control}, Box{.height = 2000}}}});
     control.focus();
-    EXPECT_TRUE(app.waitUntil([&] { return control.hasKeyboard(); }));
+    EXPECT_TRUE(app.waitUntil([&] { return control.hasFocus(); }));
     scroll.jumpTo(500);
     type("a");
     EXPECT_LT(scroll.offset(), 1);

@@ -31,7 +31,7 @@ TEST(Icon, EveryNameInTheSourcesIsADrawing) {
 TEST(Icon, IsDrawnForThePixelsItCoversInTheColourOfItsText) {
     Stage stage;
     stage.resize(60, 60);
-    stage.show(Provide<TextDefaults>{{.color = Qt::red}, Placed{0, 0, Icon{"minus", 24}}});
+    stage.show(Provide<TextDefaults>{{.color = Qt::red}, Aligned{0, 0, Icon{"minus", 24}}});
     stage.frame();
     // A scaled painter, as for a finer screen: the line stays two logical pixels thick, with sharp edges.
     QImage picture{120, 120, QImage::Format_ARGB32_Premultiplied};

@@ -105,7 +105,7 @@ TEST(Motion, AFadedPartStaysAliveAndIsShownInItsPlace) {
     const auto show = [&](Layer layer) {
         layer.child = Tap{.onTap = [&] { ++taps; },
                           .child = Box{.width = 100, .height = 100, .fill = QColor{Qt::black}, .child = Text{"Payer"}}};
-        app.show(Box{.fill = QColor{Qt::white}, .child = Placed{0, 0, layer}});
+        app.show(Box{.fill = QColor{Qt::white}, .child = Aligned{0, 0, layer}});
     };
     const auto darkness = [&](int x, int y) { return 255 - app.picture().pixelColor(x, y).lightness(); };
     show({});
@@ -137,7 +137,7 @@ TEST(Motion, ACardIsShownSmallerButPicturedInFull) {
         return Box{.width = 360, .height = 450, .fill = QColor{Qt::black}, .child = Tap{.child = Text{"Prix"}}};
     }};
     TestApp app{Box{.fill = QColor{Qt::white},
-                    .child = Placed{0, 0, Box{.maxWidth = 220, .maxHeight = 300, .child = Fitted{content}}}}};
+                    .child = Aligned{0, 0, Box{.maxWidth = 220, .maxHeight = 300, .child = Fitted{content}}}}};
     const QImage screen = app.picture();
     EXPECT_EQ(screen.pixelColor(217, 272), QColor{Qt::black});
     EXPECT_EQ(screen.pixelColor(222, 100), QColor{Qt::white});

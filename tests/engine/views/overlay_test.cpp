@@ -74,7 +74,7 @@ TEST(Overlay, AnswersAfterItsOpenerIsGoneAndSeesWhatTheOpenerSaw) {
     EXPECT_EQ(answers.all(), (QStringList{"vendu", "rien"}));
 }
 
-TEST(Overlay, KeepsTheKeyboardAndGivesItBack) {
+TEST(Overlay, KeepsTheFocusAndGivesItBack) {
     ManualClock clock;
     Answers answers;
     QStringList heard;
@@ -120,7 +120,7 @@ class SlowOpener::State : public ViewState<SlowOpener> {
 
 }  // namespace
 
-TEST(Overlay, GivesTheKeyboardBackToAButtonThatWasSwitchedOffBefore) {
+TEST(Overlay, GivesTheFocusBackToAButtonThatWasSwitchedOffBefore) {
     ManualClock clock;
     const auto button = [](const char* label) { return Tap{.onTap = [] {}, .child = Text{label}}; };
     TestApp app{OverlayHost{Column{.children = {button("Ajouter"), SlowOpener{}, button("Retirer")}}}};
@@ -129,9 +129,9 @@ TEST(Overlay, GivesTheKeyboardBackToAButtonThatWasSwitchedOffBefore) {
     EXPECT_TRUE(app.shows("Dialogue"));
     app.press("Escape");
     clock.advance(1s);
-    EXPECT_TRUE(app.keyboardIsAt("Modifier"));
+    EXPECT_TRUE(app.focusIsOn("Modifier"));
     app.press("Return, Tab");
-    EXPECT_TRUE(app.keyboardIsAt("Retirer")) << "while it is switched off";
+    EXPECT_TRUE(app.focusIsOn("Retirer")) << "while it is switched off";
 }
 
 TEST(Overlay, AGuardMayRefuseTheUserButNotTheContent) {
@@ -183,7 +183,7 @@ TEST(Overlay, APopoverStaysAtItsButtonAndInSight) {
         const View menu = Box{.width = 100, .height = 100, .child = Text{"Menu"}};
         const View opener =
             Measured{[&](Context& context, QSizeF) { return at = context, Box{.width = 40, .height = 30}; }};
-        TestApp app{OverlayHost{Placed{each.button.x(), each.button.y(), opener}}, {}, {400, 300}};
+        TestApp app{OverlayHost{Aligned{each.button.x(), each.button.y(), opener}}, {}, {400, 300}};
         start([](Context at, Overlay overlay) -> Task<void> { co_await showOverlay<bool>(at, overlay); }(
                                                   at, popover(at, menu, each.corner, each.own)));
         clock.advance(1s);
@@ -224,7 +224,7 @@ TEST(Overlay, NoticesGoAfterTheirTimeUnlessThePointerRestsOnThem) {
     EXPECT_TRUE(app.hides("Enregistré"));
 }
 
-TEST(Overlay, AClickOnANoticeLeavesTheKeyboardWhereItIs) {
+TEST(Overlay, AClickOnANoticeLeavesTheFocusWhereItIs) {
     ManualClock clock;
     Context at;
     const TextControl name;
@@ -254,8 +254,9 @@ TEST(Overlay, NoticesSoonGiveWayToADialog) {
 TEST(Overlay, ClicksMeantForItDontReachWhatLiesBelow) {
     int below = 0;
     Answers answers;
-    const View screen = Tap{.onTap = [&below] { ++below; }, .child = Placed{.child = Text{"Dessous"}}};
-    TestApp app{OverlayHost{Layers{{screen, Placed{.x = 0, .y = 0, .child = answers.opener("Ouvrir", {Question{}})}}}}};
+    const View screen = Tap{.onTap = [&below] { ++below; }, .child = Aligned{.child = Text{"Dessous"}}};
+    TestApp app{
+        OverlayHost{Layers{{screen, Aligned{.x = 0, .y = 0, .child = answers.opener("Ouvrir", {Question{}})}}}}};
     app.tap("Ouvrir");
     app.tap("Oui");
     app.tapAgain();

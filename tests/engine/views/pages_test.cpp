@@ -49,7 +49,7 @@ TEST(PageStack, APageComesBackAsItWasLeft) {
     clock.advance(1s);
     EXPECT_TRUE(app.hides("Détail"));
     EXPECT_EQ(scroll.offset(), 700);
-    app.type(" Diop");  // the keyboard is where it was
+    app.type(" Diop");  // the focus is where it was
     EXPECT_EQ(app.valueOf("Nom"), "Awa Diop");
 }
 

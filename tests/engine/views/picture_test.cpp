@@ -42,11 +42,11 @@ QByteArray overstatedPhoto(quint16 width, quint16 height, bool isProgressive) {
 
 // A network that answers when told to.
 struct SlowNetwork {
-    std::map<QString, Answer<QByteArray>> answers;
+    std::map<QString, Promise<QByteArray>> answers;
     QStringList asked;
     QTemporaryDir folder;
 
-    static Task<QByteArray> wait(Answer<QByteArray> answer) { co_return co_await answer; }
+    static Task<QByteArray> wait(Promise<QByteArray> answer) { co_return co_await answer; }
     Providers providers() {
         Providers providers;
         providers.replace(pictureSourceProvider, [this](Ref&) {
@@ -58,7 +58,7 @@ struct SlowNetwork {
         });
         return providers;
     }
-    void answer(const QString& address, const QByteArray& bytes) { answers[address].give(bytes); }
+    void answer(const QString& address, const QByteArray& bytes) { answers[address].resolve(bytes); }
 };
 
 View photo(const QString& address, double size = 40) {
@@ -79,7 +79,7 @@ TEST(Picture, IsFetchedOnceAndEasesInOverItsPlaceholder) {
         return app.waitUntil([&] { return !source->known({awa, {40, 40}}).isNull(); });
     };
     {
-        TestApp app{Placed{0, 0, Row{.children = {photo(awa), photo(awa)}}}, network.providers()};
+        TestApp app{Aligned{0, 0, Row{.children = {photo(awa), photo(awa)}}}, network.providers()};
         EXPECT_TRUE(app.waitUntil([&] { return !network.asked.empty(); }));
         const QColor before = app.picture().pixelColor(70, 35);
         network.answer(awa, photoFile({400, 200}, Qt::red));
@@ -92,7 +92,7 @@ TEST(Picture, IsFetchedOnceAndEasesInOverItsPlaceholder) {
         EXPECT_EQ(app.picture().pixelColor(70, 35), QColor{Qt::red});
     }
     // The next start finds it on the disk.
-    TestApp app{Placed{0, 0, photo(awa)}, network.providers()};
+    TestApp app{Aligned{0, 0, photo(awa)}, network.providers()};
     EXPECT_TRUE(waitForPhoto(app));
     EXPECT_EQ(network.asked, QStringList{awa});
 
@@ -102,13 +102,13 @@ TEST(Picture, IsFetchedOnceAndEasesInOverItsPlaceholder) {
 
 TEST(Picture, ALateAnswerOrARuinedFileShowsNoWrongPhoto) {
     SlowNetwork network;
-    TestApp app{Placed{0, 0, photo(awa)}, network.providers()};
+    TestApp app{Aligned{0, 0, photo(awa)}, network.providers()};
     EXPECT_TRUE(app.waitUntil([&] { return network.asked.size() == 1; }));
-    app.show(Placed{0, 0, photo(moussa)});
+    app.show(Aligned{0, 0, photo(moussa)});
     network.answer(awa, photoFile({40, 40}, Qt::red));
     network.answer(moussa, "<html>Connectez-vous au Wi-Fi</html>");
     EXPECT_TRUE(app.shows("illisible"));
-    app.show(Placed{0, 0, photo("")});
+    app.show(Aligned{0, 0, photo("")});
     EXPECT_TRUE(app.shows("illisible"));
     EXPECT_EQ(network.asked, (QStringList{awa, moussa}));
 }
@@ -120,11 +120,11 @@ TEST(Picture, DecodesNoMoreThanItsUseNeeds) {
         {{100, 100}, true, {200, 100}}, {{100, 100}, false, {100, 50}}, {{900, 900}, true, {400, 200}}};
     network.answer(awa, photoFile({400, 200}, Qt::red));
     for (const auto& [pixels, fills, size] : cases) {
-        const Answer<QSize> answer;
+        const Promise<QSize> answer;
         const auto request =
-            source->request({awa, pixels, fills}, [&](const QImage& image) { answer.give(image.size()); });
+            source->request({awa, pixels, fills}, [&](const QImage& image) { answer.resolve(image.size()); });
         TestApp app{nullptr};
-        ASSERT_TRUE(app.waitUntil([&] { return answer.isGiven(); }));
+        ASSERT_TRUE(app.waitUntil([&] { return answer.isSettled(); }));
         EXPECT_EQ(answer.await_resume(), size);
     }
 }
@@ -134,9 +134,9 @@ TEST(Picture, OneThatWouldFillTheMemoryIsFetchedOnceAndNotDecoded) {
     network.answer(awa, overstatedPhoto(60'000, 60'000, false));
     network.answer(moussa, overstatedPhoto(10'000, 10'000, true));  // all of it is held while it is decoded
     for (int opening = 0; opening < 2; ++opening) {
-        TestApp app{Placed{0, 0, photo(awa)}, network.providers()};
+        TestApp app{Aligned{0, 0, photo(awa)}, network.providers()};
         EXPECT_TRUE(app.shows("illisible"));
-        app.show(Placed{0, 0, photo(moussa)});
+        app.show(Aligned{0, 0, photo(moussa)});
         EXPECT_TRUE(app.hides("AD"));
         EXPECT_TRUE(app.shows("illisible"));
     }
@@ -149,6 +149,6 @@ TEST(Picture, EndlessFilesAreGivenUp) {
     QObject::connect(&server, &QTcpServer::newConnection, [&] {
         server.nextPendingConnection()->write("HTTP/1.1 200 OK\r\nContent-Length: 3000000000\r\n\r\nbegins like this");
     });
-    TestApp app{Placed{0, 0, photo(QString{"http://127.0.0.1:%1/photo.jpg"}.arg(server.serverPort()))}};
+    TestApp app{Aligned{0, 0, photo(QString{"http://127.0.0.1:%1/photo.jpg"}.arg(server.serverPort()))}};
     EXPECT_TRUE(app.shows("illisible"));
 }

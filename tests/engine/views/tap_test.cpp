@@ -131,10 +131,10 @@ TEST(Tap, ShowsNoPointerOnceTheWindowHasShrunkFromUnderIt) {
 TEST(Tap, ALongPressIsNoTapHoweverThePointerMoves) {
     ManualClock clock;
     QStringList done;
-    TestApp app{Placed{0, 0,
-                       Tap{.onTap = [&] { done << "tap"; },
-                           .onLongPress = [&] { done << "long"; },
-                           .child = Box{.width = 100, .height = 40, .child = Text{"Carte"}}}}};
+    TestApp app{Aligned{0, 0,
+                        Tap{.onTap = [&] { done << "tap"; },
+                            .onLongPress = [&] { done << "long"; },
+                            .child = Box{.width = 100, .height = 40, .child = Text{"Carte"}}}}};
     app.hold("Carte");
     clock.advance(600ms);
     app.drag({1, 1});
@@ -151,10 +151,10 @@ TEST(Tap, ALongPressIsNoTapHoweverThePointerMoves) {
 TEST(Tap, TheRightButtonAndTheMenuKeyDoWhatALongPressDoes) {
     QStringList done;
     const View within = Tap{.onTap = [&] { done << "like"; }, .child = Text{"Aimer"}};
-    TestApp app{Placed{0, 0,
-                       Tap{.onTap = [&] { done << "tap"; },
-                           .onLongPress = [&] { done << "long"; },
-                           .child = Column{.children = {Text{"Carte"}, within}}}}};
+    TestApp app{Aligned{0, 0,
+                        Tap{.onTap = [&] { done << "tap"; },
+                            .onLongPress = [&] { done << "long"; },
+                            .child = Column{.children = {Text{"Carte"}, within}}}}};
     app.tabTo("Aimer");
     const QWidget& like = *QApplication::focusWidget();
     const QPoint there = like.mapTo(&app.stage(), like.rect().center());
@@ -233,12 +233,12 @@ TEST(Tap, ArrowsLeadToTheNextChoiceAndTheNextRow) {
                 {300, 400}};
     app.tabTo("Espèces");
     app.press("Right");
-    EXPECT_TRUE(app.keyboardIsAt("Wave"));
+    EXPECT_TRUE(app.focusIsOn("Wave"));
     app.press("Right");
-    EXPECT_TRUE(app.keyboardIsAt("Espèces"));
+    EXPECT_TRUE(app.focusIsOn("Espèces"));
     app.tabTo("Régler 0");
     app.press("Down, Down, Up");
-    EXPECT_TRUE(app.keyboardIsAt("Régler 1"));
+    EXPECT_TRUE(app.focusIsOn("Régler 1"));
 }
 
 TEST(TabGroup, IsOneStopHoweverManyRowsTheArrowsLeadThrough) {
@@ -249,12 +249,12 @@ TEST(TabGroup, IsOneStopHoweverManyRowsTheArrowsLeadThrough) {
                 {300, 400}};
     app.press("Tab");
     for (int i = 0; i < 50; ++i) app.press("Down");
-    EXPECT_TRUE(app.keyboardIsAt("Vente 50")) << "which wasn't built at first";
+    EXPECT_TRUE(app.focusIsOn("Vente 50")) << "which wasn't built at first";
     app.press("Tab");
-    EXPECT_TRUE(app.keyboardIsAt("Suite"));
+    EXPECT_TRUE(app.focusIsOn("Suite"));
 }
 
-TEST(Tap, TheLineAroundWhatHasTheKeyboardGoesOnceTheMouseIsUsed) {
+TEST(Tap, TheLineAroundWhatHasTheFocusGoesOnceTheMouseIsUsed) {
     const auto look = [](const TapState& state) -> View {
         return Text{state.isFocused ? "Avec le clavier" : "Vendre"};
     };

@@ -141,7 +141,7 @@ TEST(Views, ShareRoom) {
         SCOPED_TRACE(each.name);
         Stage stage;
         stage.resize(200, 100);
-        stage.show(Placed{0, 0, each.view});
+        stage.show(Aligned{0, 0, each.view});
         stage.frame();
         std::vector<QRectF> places;
         collectPlaces(stage.root(), places);

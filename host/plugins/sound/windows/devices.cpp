@@ -18,10 +18,10 @@ void prepareDevices() {}
 bool isMicrophoneOpen() {
     const QString consent =
         "\\Software\\Microsoft\\Windows\\CurrentVersion\\CapabilityAccessManager\\ConsentStore\\microphone";
-    const QStringList places{"HKEY_LOCAL_MACHINE" + consent, "HKEY_CURRENT_USER" + consent,
-                             "HKEY_CURRENT_USER" + consent + "\\NonPackaged"};
-    return std::ranges::none_of(places, [](const QString& place) {
-        return QSettings{place, QSettings::NativeFormat}.value("Value") == "Deny";
+    const QStringList settings{"HKEY_LOCAL_MACHINE" + consent, "HKEY_CURRENT_USER" + consent,
+                               "HKEY_CURRENT_USER" + consent + "\\NonPackaged"};
+    return std::ranges::none_of(settings, [](const QString& setting) {
+        return QSettings{setting, QSettings::NativeFormat}.value("Value") == "Deny";
     });
 }
 

@@ -49,8 +49,8 @@ QList<QSslCertificate> certificatesIn(const QByteArray& signature) {
 
 // The verifier proves that the file is whole and who signed it; it is told which certificate that has to be.
 bool isSignedBy(const Publisher& publisher, const QString& file) {
-    const QTemporaryDir place;
-    QFile signature{place.filePath("signature")};
+    const QTemporaryDir folder;
+    QFile signature{folder.filePath("signature")};
     if (!runVerifier({"extract-signature", "-pem", "-in", file, "-out", signature.fileName()}).isGood) return false;
     if (!signature.open(QFile::ReadOnly)) return false;
 
