@@ -43,7 +43,7 @@ struct AppearanceSheet {
         const View style = section(context, "Style", currentInterfaceStyle(context), setInterfaceStyle);
         const Theme& theme = themeOf(context);
         const View where = Box{.padding = {gap16, gap8, gap16, 0},
-                               .child = Text{"Le style ne se voit que sur les petits écrans.",
+                               .child = Text{"Le style ne se voit que dans une fenêtre étroite.",
                                              {.size = theme.text.small, .color = theme.mutedText}}};
         const View styles = Column{.children = {style, isWideLayout(context) ? where : View{}}};
         const View sections = Column{.gap = gap16, .children = {brightness, styles}};

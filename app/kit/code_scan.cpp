@@ -142,24 +142,14 @@ QString textIn(const QWidget* field) {
     return field ? field->inputMethodQuery(Qt::ImSurroundingText).toString() : QString{};
 }
 
-// Such a field takes no comma.
-bool isForNumbers(QWidget* field) {
-    const QString before = textIn(field);
-    QInputMethodEvent comma;
-    comma.setCommitString(",");
-    QCoreApplication::sendEvent(field, &comma);
-    return textIn(field) == before;
-}
-
 // Boxes have others beside the device's number: the article's, the SIM card's, and the maker's name for the model. A
-// misread IMEI, alone in a field for numbers, is left to it: it says what is wrong.
-bool isOtherBarcode(const QString& typed) {
+// misread IMEI, alone in a field for numbers, is left to it: it says what is wrong. Such a field takes no comma.
+bool isOtherBarcode(const Context& within, const QString& typed) {
     static const QRegularExpression other{"^(\\d{12,13}|\\d{18,}|1P.{6,})$"}, misread{"^\\d{14,17}$"};
     const QString code = azertyDigitFormatter({}, {typed}).text;
-    QWidget* field = QApplication::focusWidget();
     if (isOfSignIn(typed)) return false;
-    return other.match(code).hasMatch() ||
-           (misread.match(code).hasMatch() && !(textIn(field) == code && isForNumbers(field)));
+    const bool isAlone = textIn(QApplication::focusWidget()) == code;
+    return other.match(code).hasMatch() || (misread.match(code).hasMatch() && (!isAlone || isTypedWhole(within, ",")));
 }
 
 }  // namespace
@@ -180,7 +170,8 @@ class ScanGun::State final : public ViewState<ScanGun> {
         const bool isScan = isEnd(key) && timeOf(key) - begunAt_ <= pace * typed_.size();
         const QString number = isScan ? deviceNumberIn(typed_) : QString{};
         // Programs that fill in forms type long numbers, too, but end with Tab.
-        const bool isOther = isScan && number.isEmpty() && key.key() != Qt::Key_Tab && isOtherBarcode(typed_);
+        const bool isOther =
+            isScan && number.isEmpty() && key.key() != Qt::Key_Tab && isOtherBarcode(context(), typed_);
         const bool isTaken = isOther || !number.isEmpty();
         if (isTaken) takeBack(), takenAt_ = timeOf(key);
         reset();

@@ -67,6 +67,11 @@ public:
         });
     }
 
+    bool takesWhole(const QString& text) const {
+        TextValue typed = TextValue::endingIn(text);
+        for (const TextFormatter& format : view().formatters) typed = format({}, typed);
+        return typed.text == text;
+    }
     bool isEmptyLine() const { return isOneLine(view()) && text().isEmpty(); }
 
 private:
@@ -310,6 +315,11 @@ OpenedPart DoneByEnter::open() { return std::make_unique<DoneByEnterPart>(); }
 std::function<void()> wayBackOfTyping(const Context& within) {
     const FieldPart* field = focusedField(within);
     return field ? field->wayBack() : nullptr;
+}
+
+bool isTypedWhole(const Context& within, const QString& text) {
+    const FieldPart* field = focusedField(within);
+    return field && field->takesWhole(text);
 }
 
 OpenedPart Field::open() { return std::make_unique<FieldPart>(); }

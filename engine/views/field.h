@@ -67,6 +67,9 @@ void focusFirstField(const Context& within);
 // The field's owner is told.
 std::function<void()> wayBackOfTyping(const Context& within);
 
+// Whether the field that has the focus would take the text as it is, if it were typed there.
+bool isTypedWhole(const Context& within, const QString& text);
+
 struct FieldLook {
     QColor hint = {128, 128, 128};
     QColor caret = {};  // the text's when unset
