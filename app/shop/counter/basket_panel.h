@@ -5,7 +5,7 @@
 // The counter's right half: who buys, what, and what it comes to.
 struct CounterBasketPanel {
     SaleFormState* sale;
-    bool isLow = false;  // what is sold needs the room more than what is seldom wanted
+    bool isLow = false;  // in a low window the lines get the room of the totals
     class State;
     static OpenedPart open();
 };

@@ -155,7 +155,7 @@ class ProductGrid::State : public ViewState<ProductGrid> {
                                        .text = search().text(),
                                        .onChanged = [](const QString&) {}};
         const View filters = kinds(articles, stock.hasData() || !articles.empty());
-        // The padding gives the scroll bar a place beside the tiles, and the search field room for its halo.
+        // The padding gives the scroll bar room beside the tiles, and the search field room for its halo.
         const auto part = [](const View& child, double above, double below, const QBrush& fill = {}) {
             return Box{.padding = {gap4, above, besideTiles, below}, .fill = fill, .child = child};
         };

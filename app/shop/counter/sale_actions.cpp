@@ -163,8 +163,7 @@ Task<std::optional<QDate>> dueDateOf(Providers providers, VenteModel sale) {
     co_return due ? std::optional{due->date()} : std::nullopt;
 }
 
-// The parts of the old sale that a correction can't take over, because the service doesn't tell it or doesn't accept
-// it.
+// The parts of the old sale that a correction can't take over, because the service doesn't tell or doesn't accept them.
 QString lossesIn(const VenteModel& sale) {
     QStringList losses{"Les garanties sont à indiquer de nouveau."};
     if (sale.montantPaye > 0)

@@ -3,14 +3,13 @@
 #include "app/records/sales.h"
 #include "engine/views/view.h"
 
-// The actions on sales, from the screens that show them. Each action asks what it has to, does it, and tells how it
-// ended.
+// The actions on sales, from any screen that shows them. Each asks the user first, and tells how it ended.
 
 Task<void> collectSalePayment(Context from, VenteModel sale);
 Task<void> issueDocument(Context from, VenteModel sale, QString type);  // "recu", "facture" or "proforma"; and opens it
 Task<void> confirmCancelSale(Context from, VenteModel sale);
 
-// Gives the sale that took its place.
+// Gives the sale that replaces it.
 Task<std::optional<VenteModel>> openSaleCorrection(Context from, VenteModel sale);
 
 // The action under way for a sale; no other begins meanwhile.

@@ -14,7 +14,7 @@ struct SaleDraft {
     QString discount, amountPaid;  // as typed; nothing paid means all that is due
     bool isDiscountInPercent = true, hasTax = false;
     std::optional<ModePaiement> method = ModePaiement::especes;  // none while nobody knows how a corrected one was paid
-    std::optional<VenteModel> corrected = {};                    // whose place it takes
+    std::optional<VenteModel> corrected = {};                    // the sale that this one replaces
     bool isPaymentTyped = false;
 
     bool operator==(const SaleDraft&) const = default;
@@ -29,7 +29,7 @@ void agreeOn(SaleDraft& draft, TradeInDeal deal);
 bool isExchangeOpen(const SaleDraft& draft);
 bool isPhoneGivenBack(const SaleDraft& draft);  // that of the corrected sale: it is still in stock
 
-// For whoever enters the phones into stock later. The client's papers show it as well.
+// Names the phones traded in, for the colleague who enters them into stock. The client's papers show it as well.
 std::optional<QString> noteOfExchange(const SaleDraft& draft);
 
 // When a correction changes the price, the amount that the client has paid stays the same, unless it is typed anew.

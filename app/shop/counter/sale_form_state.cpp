@@ -94,7 +94,7 @@ Task<void> SaleFormState::learnPrices() {
     showDraft();
 }
 
-// How the client has paid stands far down the journal when the sale is old. Whoever knows it needn't wait.
+// The payment of an old sale stands far down the journal. A user who knows how it was paid needn't wait.
 Task<void> SaleFormState::learnMethod() {
     const LookUp help = form_.lookUp();
     const auto payment = co_await paymentAtSale(providers(), *view().start.corrected);

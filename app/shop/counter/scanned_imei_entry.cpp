@@ -100,7 +100,7 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
         if (!isAnswered) refused_.clear();
     }
 
-    // What was typed meanwhile stays.
+    // Text typed meanwhile stays in the field.
     void accept(const QString& confirmation) {
         if (const QString text = field().text(); text.startsWith(lookedUp_))
             field().setText(text.mid(lookedUp_.size()));
@@ -171,7 +171,7 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
         return Column{.gap = gap8, .children = {Column{.gap = gap4, .children = {field, notice(theme)}}, offStock}};
     }
 
-    // The place for the first line is kept free, so that nothing moves when the notice appears.
+    // Room for the first line is kept free, so that nothing moves when the notice appears.
     View notice(const Theme& theme) const {
         const bool isRefusal = !outcome_.message.isEmpty();
         const QString& text = isRefusal ? outcome_.message : outcome_.confirmation;

@@ -3,8 +3,8 @@
 #include "app/shop/services/stock.h"
 #include "engine/views/view.h"
 
-// The stock to sell from, as a list shows it. While it is loaded for the first time, articles keep their places and
-// others come after them. They are put in order once the pointer is elsewhere.
+// The stock to sell from, as a list shows it. While it is loaded for the first time, articles stay where they are and
+// others come after them. They are sorted once the pointer is elsewhere.
 class StockInSight {
 public:
     explicit StockInSight(std::function<void()> rebuild) : rebuild_{std::move(rebuild)} {}

@@ -73,7 +73,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
         return true;
     }
 
-    // Also of a phone whose model was chosen by hand.
+    // Phones whose model was chosen by hand haven't been looked up yet.
     Task<void> checkPhone(TradeInPhone phone) {
         const LookUp phones = form_.addition();
         const auto isWanted = [this, key = phone.key] { return isShown() && find(key) != phones_.end(); };
@@ -240,7 +240,7 @@ QString described(const TradeInPhone& phone) {
     return formatProductLabel(phone.product) + (imei.isEmpty() ? "" : " · IMEI " + imei);
 }
 
-// For whoever has nothing to do with the stock.
+// Tells a seller who has no access to the stock to hand the phone on.
 struct StockKeepersTask {
     QString title, subtitle, text;
 

@@ -14,11 +14,11 @@ struct TradeInStart {
 };
 Task<std::optional<TradeInDeal>> openTradeInEditor(Context from, TradeInStart start);
 
-// After the sale: takes the phone into stock, at a price that the user gives. False when it is left out. Whoever has
-// nothing to do with the stock is told who needs the phone.
+// After the sale: takes the phone into stock, at a price that the user gives. False when it is left out. A seller
+// without access to the stock is told to hand the phone on.
 Task<bool> openTradeInStockEntry(Context from, TradeInPhone phone);
 
 // After a correction without the exchange: takes the phone out again. The sale doesn't tell which one it was.
 Task<void> openTradeInReturn(Context from);
 
-bool entersStock(const Providers& providers);  // the user may
+bool entersStock(const Providers& providers);  // whether the user has access to the stock

@@ -3,7 +3,7 @@
 #include "app/records/account.h"
 #include "engine/views/view.h"
 
-// "Le saviez-vous ?": three short tips a day, in turn, for whoever can follow them.
+// "Le saviez-vous ?": three short tips a day, in turn, about pages that the user may open.
 
 struct Tip {
     QString titre, texte;
@@ -15,7 +15,7 @@ struct Tip {
 };
 using Tips = std::vector<Tip>;
 
-extern const Loader<Tips> tipsProvider;  // the operators' own; none: those of the program
+extern const Loader<Tips> tipsProvider;  // written by the operators; without any, the built-in ones are shown
 const Tips& builtInTips();
 
 Tips tipsOfTheDay(const std::optional<SessionModel>& session, const QDate& today, const Tips& tips);

@@ -127,7 +127,7 @@ struct PeriodFiguresCard {
         const qint64 low = figures.hasData() ? figures->referencesSousSeuil + figures->referencesEnRupture : 0;
         View restock;
         if (low > 0) restock = RestockBanner{low};
-        if (!figures.hasData() && figures.isLoading)  // a place is kept for the banner, since most shops lack something
+        if (!figures.hasData() && figures.isLoading)  // room is kept for the banner, since most shops lack something
             restock = PulsingPlaceholder{.height = RestockBanner::height, .radius = radius};
         const SectionCaption period{labelOf(context.watch(statsPeriodProvider))};
         return Column{.gap = gap16,

@@ -5,7 +5,7 @@
 
 // The ways from the dashboard to where the shop's day is spent.
 
-// Which comes first to this user: a screen that is opened more often has the smaller one.
+// The position of a screen among the user's habits: the one opened most often comes first.
 qsizetype habitPosition(const QStringList& habits, const QString& path);
 
 struct QuickActionTiles {  // those the user may open, the usual ones first

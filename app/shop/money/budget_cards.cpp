@@ -63,7 +63,7 @@ struct GestureButton {
 };
 
 struct BudgetBreakdown {
-    std::shared_ptr<const CashBoxesModel> boxes;  // absent while they are loading, when their place is kept
+    std::shared_ptr<const CashBoxesModel> boxes;  // absent while they are loading, when room is kept for them
     bool isHidden;
     bool operator==(const BudgetBreakdown&) const = default;
 
@@ -277,12 +277,13 @@ struct FigureRow {
                                .children = {Expanded{Text{title, {.weight = 500, .maxLines = 1}}},
                                             Text{amount, {.weight = 600, .maxLines = 1, .equalFigures = true}}}};
         const View arrow = location.isEmpty() ? View{} : Icon{"chevron-right", 16, theme.mutedText};
-        const View row = Box{.minHeight = theme.controlHeight + gap8,
-                             .padding = {gap16, gap8},
-                             .child = Row{.gap = gap12,
-                                          .children = {Expanded{Column{.children = {first, note}}},
-                                                       // Its place is kept, so that all amounts stand in one column.
-                                                       Box{.width = 16, .child = arrow}}}};
+        const View row =
+            Box{.minHeight = theme.controlHeight + gap8,
+                .padding = {gap16, gap8},
+                .child = Row{.gap = gap12,
+                             .children = {Expanded{Column{.children = {first, note}}},
+                                          // Rows without it keep its room, so that all amounts stand in one column.
+                                          Box{.width = 16, .child = arrow}}}};
         if (location.isEmpty()) return row;
         return Tap{.onTap = wayTo(context, location), .radius = context.find<RowLayout>().radius, .child = row};
     }

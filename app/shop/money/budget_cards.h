@@ -1,6 +1,5 @@
 #pragma once
 
-#include "app/records/statistics.h"
 #include "engine/views/view.h"
 
 struct CashBoxModel;

@@ -47,7 +47,7 @@ std::vector<Action> actionsOn(const Context& page, const Loaded<BudgetModel>& bu
 
 View stacked(std::vector<View> parts) { return Column{.gap = gap24, .children = std::move(parts)}; }
 
-// All cards of the page. Those that grow longer stand last.
+// All cards of the page. The ones that grow longer stand last.
 struct BudgetCards {
     View build(Context& context) const {
         const View figures = seesMargins(context.watch(sessionProvider)) ? View{ShopFiguresCard{}} : View{};

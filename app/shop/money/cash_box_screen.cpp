@@ -28,7 +28,7 @@ Task<void> confirmCancelMovement(Context from, qint64 box, CashMovementModel mov
                          "Mouvement annulé.");
 }
 
-// The page closes with true, so that whoever opened it tells the user that the box is closed.
+// The page closes with true, so that openCashBox tells the user that the box is closed.
 Task<void> confirmClose(Context page, CashBoxModel box) {
     const bool isSure = co_await showConfirmDialog(
         page, {.title = "Fermer « " + box.nom + " » ?",

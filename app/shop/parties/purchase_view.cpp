@@ -420,8 +420,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     }
 
     View summary() {
-        // The change in doubt has arrived.
-        const bool isErrorOld = !doubtedIn_.isEmpty() && doubtedIn_ != purchase_.statut;
+        const bool isErrorOld = !doubtedIn_.isEmpty() && doubtedIn_ != purchase_.statut;  // the change has arrived
         forgetEntry(context());
         return TitledSection{.title = "Achat",
                              .body = PurchaseBody{{subject(purchase_), figures(purchase_), goods(purchase_),

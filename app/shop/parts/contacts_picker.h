@@ -5,7 +5,7 @@
 
 // Names and numbers from the phone's address book. Where there is none, nothing offers it.
 
-// Gives those that the user ticks, in that order, and none when they leave.
+// Gives the contacts that the user ticks, in that order, and none when they leave.
 Task<std::vector<PhoneContact>> pickPhoneContacts(Context from);
 
 // The button stands at the head of a form for a new record. One contact fills in the form, several are recorded one

@@ -3,6 +3,6 @@
 #include "app/records/stock.h"
 #include "engine/views/view.h"
 
-// Which of a product's devices leave.
+// Asks which of a product's devices are sold.
 Task<std::optional<std::vector<AppareilModel>>> openDevicePicker(Context from, QString product,
                                                                  std::vector<AppareilModel> free);

@@ -203,7 +203,7 @@ PdfPart pdfColumn(std::vector<PdfPart> parts) {
     };
 }
 
-// Each row draws all its borders. Two neighbours draw the line between them in the same place.
+// Each row draws all its borders. Two neighbours draw the line between them twice, one over the other.
 static PdfPart tableRow(const PdfTable& table, const QStringList& texts, PdfStyle style, const QColor& fill) {
     constexpr double padding = 5;
     std::vector<PdfCell> cells;

@@ -12,10 +12,10 @@ void giveUsualPrice(BasketLine& line, const UsualPrices& prices);  // unless it 
 void addLine(BasketLines& lines, BasketLine line, const UsualPrices& prices);
 void addUntrackedProduct(BasketLines& lines, const ProduitModel& product, const UsualPrices& prices);
 
-// A unit of its model that waits for a number gets it, whatever its price; else it is one more.
+// Gives the number to a unit of its model that waits for one, at any price. When none waits, the device is one more.
 void addScannedDevice(BasketLines& lines, const StockDeviceMatch& device, const UsualPrices& prices);
 
-// For a phone that came into stock without its number, which nobody knows therefore. False when none waits.
+// Gives the number to a phone that came into stock without one. False when none waits.
 bool nameUnnumberedUnit(BasketLines& lines, const QString& number);
 
 void addPickedDevices(BasketLines& lines, const ProduitModel& product, const std::vector<AppareilModel>& picked,
@@ -27,7 +27,7 @@ bool addWaivedUnit(BasketLines& lines, const DetailArticleModel& stock, const Us
 
 BasketLines linesOf(const VenteModel& sale);  // to correct it
 
-// Why the service would refuse what is in the basket; empty when it wouldn't, or when that can't be known.
+// Why the service would refuse the basket; empty when it wouldn't, or when that can't be known.
 QString refusalOfTyped(const BasketLines& lines, const std::map<QString, PhoneForSale>& found);  // by number
 Task<QString> missingPieces(Providers providers, BasketLines lines);
 

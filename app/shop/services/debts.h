@@ -47,7 +47,7 @@ struct NewDebt {
     bool isReceivable = true;
     qint64 amount = 0;
     std::optional<qint64> clientId;
-    QString party;  // whoever is no client
+    QString party;  // its name, when it is no client
     QDate date;
     std::optional<QDate> dueDate;
     QString notes;

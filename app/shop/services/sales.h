@@ -28,7 +28,7 @@ Task<std::optional<VenteModel>> standingSale(Providers providers, qint64 id);  /
 
 struct NewSale {
     SaleRequest request;
-    std::optional<VenteModel> corrected;  // the sale whose place it takes, under a new number
+    std::optional<VenteModel> corrected;  // the sale that it replaces, under a new number
     std::optional<DateTime> begun;        // when the form was opened
 };
 // Never recorded twice: a sale whose answer was lost is looked for first. Fails with ApiException.

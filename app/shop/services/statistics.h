@@ -14,7 +14,7 @@ Json queryFor(const StatsDateRange& days);  // {"du": "2026-03-01", "au": "2026-
 extern const Provider<Periode> statsPeriodProvider;
 extern const Provider<std::optional<StatsDateRange>> statsOwnDaysProvider;  // chosen instead of it
 
-// One period is loaded once, whoever shows it.
+// Each period is loaded once for all screens that show it.
 extern const Loader<TableauDeBord, StatsDateRange> shopFiguresProvider;
 extern const Loader<std::vector<DailyStatsPoint>, StatsDateRange> salesByDayProvider;
 

@@ -71,7 +71,7 @@ const Loader<Articles, ArticlesQuery> articlesProvider{
 
 bool isGrowing(const Articles& loaded) { return loaded.pageCourante < std::min(mostPagesShown, loaded.dernierePage); }
 
-// All that is here by now. One page after the other is asked for, and whoever watches them is made again with each.
+// All that is here by now. One page after the other is asked for, and each that comes makes the watcher load again.
 Task<Articles> watchArticles(Ref ref, ArticlesQuery wanted) {
     wanted.depot = co_await depotPath(ref);
     Articles all = co_await ref.watchLoaded(articlesProvider, wanted);
@@ -139,7 +139,7 @@ struct StockReading {
 };
 using Reading = std::shared_ptr<StockReading>;
 
-// In order once all is there: until then articles keep their places, and others come after them.
+// Articles are sorted once all are there: until then they stay where they are, and others come after them.
 void publish(const Ref& ref, StockReading& reading) {
     if (!ref.isCurrent()) return;
     if (reading.allReadAt) sort(reading.stock);
@@ -225,7 +225,7 @@ Task<void> readAll(Ref ref, Reading reading) {
     reading->stock.hasMore = page.dernierePage > mostPagesSold;
     reading->allReadAt = begun;
     reading->allReadFor = uptime() - begun;
-    // Articles that came without a line are as old as the cache, and has to be read again once the line is back.
+    // Articles that came without a line are as old as the cache, and have to be read again once the line is back.
     if (!ref.read(offlineStateProvider).isOffline) isUnfinished.dismiss();
     publish(ref, *reading);
 }

@@ -36,8 +36,8 @@ extern const Loader<StockToSell> stockToSellProvider;
 // came.
 extern const Provider<StockToSell> stockInHandProvider;
 
-// The shop's last change was one of these goods, or of those that the journal of movements tells: of the stock to sell
-// from only they are read again.
+// Tells which goods the shop's last change was about, so that only they are read again of the stock to sell from. When
+// none are named, the journal of movements tells them.
 void noteChanged(const Providers& providers, std::vector<ProduitModel> goods = {});
 
 // Articles found by the service, for where the stock isn't all in hand.
@@ -82,7 +82,7 @@ struct ShownStock {
 extern const Loader<ShownStock> shownStockProvider;
 void reloadShownStock(const Providers& providers);  // what is known may be old
 
-// The filters of the stock's screens; articles that are sold out are shown, too.
+// All articles of a kind, also those sold out. The filters of the stock's screens don't count here.
 extern const Loader<std::vector<ArticleStockModel>, Rayon> articlesOfKindProvider;
 
 extern const Provider<qint64> stockMovementsPageProvider;

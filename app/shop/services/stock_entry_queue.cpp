@@ -113,7 +113,7 @@ Task<void> waitForSending(Queue queue) {
     const auto sending = queue->sending;
     try {
         if (sending) co_await *sending;
-    } catch (const std::exception&) {  // whoever has started the sending tells the failure
+    } catch (const std::exception&) {  // the caller that has started the sending tells the failure
     }
 }
 

@@ -6,8 +6,8 @@
 // go out by themselves: one after the other, each for the shop and in the name of the user it was typed for. One whose
 // answer was lost is looked for before it is sent again.
 
-// True once it is recorded, false when it waits for a better line: whoever typed it can go on. Fails with what the
-// service has against it.
+// True once it is recorded, false when it waits for a better line, and the user can go on. Fails with the service's
+// refusal.
 Task<bool> enterOrKeep(Providers providers, NewMovement entry, QString label);
 
 // For later, without an attempt. Fails when it can't be written: then it isn't kept.

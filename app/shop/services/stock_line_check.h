@@ -2,8 +2,8 @@
 
 #include "app/kit/device_number.h"
 
-// One line of a stock form, as it was typed, and what it says. Only an entry has prices, costs, device numbers and
-// whatever else tells of the goods; only an exit has a client.
+// One line of a stock form, as it was typed. Only an entry has prices, costs, device numbers and other facts of the
+// goods; only an exit has a client.
 
 struct StockLine {
     std::optional<qint64> productId;

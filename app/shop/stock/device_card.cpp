@@ -19,7 +19,7 @@ struct DeviceCard {
     qint64 stockId;
     ProduitModel product;
     AppareilModel device;
-    std::shared_ptr<bool> hasChanged;  // true when whoever opened the card must be told of a change
+    std::shared_ptr<bool> hasChanged;  // true once the device was changed here
     class State;
 };
 

@@ -2,7 +2,7 @@
 
 #include "engine/views/view.h"
 
-// Whether other shops may learn which models this one has. Nothing for whoever owns no shop.
+// A switch for whether other shops may learn which models this one has. Empty for users who own no shop.
 struct NetworkVisibilityCard {
     class State;
     static OpenedPart open();

@@ -188,8 +188,8 @@ class StockReferenceScreen::State : public ViewState<StockReferenceScreen> {
         search_ = text.trimmed();
         rebuild();
         afterFrame([this] {  // in a low window what is found stands below the edge
-            for (const auto& place : {found_, field_})
-                if (place->isShown()) reveal(*place->part());
+            for (const auto& landmark : {found_, field_})
+                if (landmark->isShown()) reveal(*landmark->part());
         });
     }
 

@@ -12,8 +12,7 @@ Task<std::optional<StockModel>> depotInUse(Context from);
 Task<void> enterStock(Context from, std::optional<Rayon> kind = {});
 Task<void> moveStock(Context from, SensMouvement way, std::optional<ProduitModel> product = {});
 
-// Counting takes a while, and others sell meanwhile. Asks before the number that was typed takes the place of one that
-// has changed since.
+// Counting takes a while, and others sell meanwhile. Asks before the typed number replaces one that has changed since.
 Task<bool> mayReplaceCount(Context from, qint64 before, qint64 now, FormNumber typed);
 
 Task<void> changeThreshold(Context from, ArticleStockModel article);

@@ -86,7 +86,7 @@ class DeviceEditForm::State : public ViewState<DeviceEditForm> {
     const FormChoice<std::optional<ProduitModel>> model_{form_, "produit_id"};
 };
 
-// --- What a repair has cost is part of what the device has cost
+// --- The cost of a repair, which adds to the device's own
 
 struct RepairCostForm {
     qint64 stock = 0;
