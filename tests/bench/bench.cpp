@@ -67,7 +67,7 @@ View wholeList(int from = 0) {
     return Scroll{.child = column};
 }
 
-// What minds its neighbours: it lies above some, takes their clicks for a drag, or gives way to them.
+// Views that depend on their neighbours: they lie above some, take their clicks for a drag, or give way to them.
 View crowd(int count) {
     Column column;
     for (int i = 0; i < count; ++i)

@@ -10,7 +10,7 @@
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
 
-// What a shop of five years asks of a poor line, which no faster computer mends.
+// The requests of a shop of five years over a poor line, which no faster computer mends.
 
 namespace {
 

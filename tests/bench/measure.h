@@ -2,7 +2,7 @@
 
 #include "engine/views/stage.h"
 
-// One line a figure; whether any was over its limit is what the program ends with.
+// Prints one line for each figure. The program fails when any was over its limit.
 void report(const char* name, double value, double limit, const char* unit = "ms");
 bool isAnyOverLimit();
 

@@ -2,7 +2,6 @@
 
 #include "app/kit/theme.h"
 #include "engine/views/layout.h"
-#include "engine/views/text.h"
 #include "tests/support/look_sample.h"
 
 namespace {

@@ -89,7 +89,7 @@ class FieldsPage::State : public ViewState<FieldsPage> {
     TextControl amount_{"45.000"}, secret_{"secret"}, code_{"48"};
 };
 
-// What a device is told by.
+// The fields that identify a device.
 struct DevicePage {
     class State;
 };

@@ -7,7 +7,7 @@
 // Goods that leave a shop's depots or come into them. Each change notes its movement.
 namespace server {
 
-// Why they move: a movement without what follows from the goods.
+// The cause of a movement; the rest of it follows from the goods.
 Movement becauseOf(const QString& type, const QString& reason, const QString& reference = {}, MaybeId client = {});
 
 // Fails with a refusal when they aren't there to be sold, and sets what they had cost.
@@ -18,7 +18,7 @@ void putIn(Shop& shop, Id depot, std::vector<Device> devices, const Movement& ca
 void takeDevices(Shop& shop, Id depot, Id product, const std::vector<Id>& devices, const Movement& cause);  // for good
 void changePieces(Shop& shop, Id depot, Id product, int change, const Movement& cause);  // of those without numbers
 
-// Whatever becomes of one device.
+// Changes to a single device, each noted as a movement.
 void changeDevice(Shop& shop, Id device, const Movement& cause, const std::function<void(Device&)>& change);
 void removeDevice(Shop& shop, Id device, const Movement& cause);
 

@@ -13,7 +13,7 @@
 //     Moussa Ndoye, who owns the shop Jamm Mobile               77 123 45 67    2580
 //     Aïda Sène, employed there: sales, stock, clients          78 234 56 78    1470
 //     an administrator of the service                           76 345 67 89    3690
-//     Ousmane Diémé, with a shop of his own and a place there   70 456 78 90    1590
+//     Ousmane Diémé, who owns another shop and works there      70 456 78 90    1590
 //     Binta Sagna, employed there, has to choose a code         77 567 89 01    2468
 //     Habib Kane, employed there, with an old password          78 678 90 12    baobab-2019
 //
@@ -44,13 +44,13 @@ public:
     Json signIn(const Login& login);
     void endAllSessions();
 
-    // What was received, oldest first. `line` is the beginning of "POST /dettes/7/regler".
+    // The requests received, oldest first. `line` is the beginning of "POST /dettes/7/regler".
     const std::deque<ReceivedRequest>& requests() const;
     const ReceivedRequest& lastRequest(const QString& line) const;  // fails when there was none
     int countRequests(const QString& line) const;
     void forgetRequests();
 
-    // What goes wrong, for the requests whose line begins with `line`, so many times or until behave().
+    // Faults, for the requests whose line begins with `line`: `times` times, or until behave().
     static constexpr int always = -1;
     void holdBack(const QString& line = {}, int times = always);  // until letGo(): it has arrived, and all is done
     void letGo();

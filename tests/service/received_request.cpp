@@ -13,18 +13,18 @@ QString parameterOf(const QString& header, const QString& name) {
     return QRegularExpression("\\b" + name + "=\"?([^\";]*)").match(header).captured(1);
 }
 
-// Where a field of a form belongs: "lignes[0][prix]" into an object in the list "lignes", "defauts[]" at a list's end.
-Json& placeOf(const QString& field, Json& body) {
+// The value a form's field names: "lignes[0][prix]" in an object of the list "lignes", "defauts[]" at a list's end.
+Json& valueNamed(const QString& field, Json& body) {
     static const QRegularExpression names{"\\[\\]|[^\\[\\]]+"};
-    Json* place = &body;
+    Json* value = &body;
     for (auto name = names.globalMatch(field); name.hasNext();) {
         const QString next = name.next().captured();
         bool isNumber = false;
         const size_t number = next.toUInt(&isNumber);
-        place =
-            isNumber || next == u"[]" ? &(*place)[isNumber ? number : place->size()] : &(*place)[next.toStdString()];
+        value =
+            isNumber || next == u"[]" ? &(*value)[isNumber ? number : value->size()] : &(*value)[next.toStdString()];
     }
-    return *place;
+    return *value;
 }
 
 void readPart(const QByteArray& part, ReceivedRequest& request) {
@@ -34,11 +34,11 @@ void readPart(const QByteArray& part, ReceivedRequest& request) {
     const QByteArray content = part.mid(blankLine + 4);
     const QString field = parameterOf(head, "name"), fileName = parameterOf(head, "filename");
     if (fileName.isEmpty()) {
-        placeOf(field, request.body) = QString::fromUtf8(content);
+        valueNamed(field, request.body) = QString::fromUtf8(content);
         return;
     }
     static const QRegularExpression type{"content-type: *([^\\r\\n]+)", QRegularExpression::CaseInsensitiveOption};
-    placeOf(field, request.body) = {
+    valueNamed(field, request.body) = {
         {"nom", fileName}, {"type", type.match(head).captured(1)}, {"taille", content.size()}};
     const QString list = field.chopped(field.endsWith("[]") ? 2 : 0);
     const Json& files = request.body[list.toStdString()];

@@ -3,7 +3,7 @@
 #include "tests/service/received_request.h"
 #include "tests/service/world.h"
 
-// What a family of routes is made of: a table of paths, and a function for each that reads the call and answers.
+// The parts of a family of routes: a table of paths, and a function for each that reads the call and answers.
 namespace server {
 
 struct Answer {

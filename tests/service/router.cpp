@@ -19,7 +19,7 @@ const Routes& allRoutes() {
     return all;
 }
 
-// What the names in the route's path stand for; nothing when the request is another's.
+// The values of the names in the route's path; nothing when the request belongs to another route.
 std::optional<QStringList> match(const Route& route, const QString& line) {
     const QStringList wanted = QString(route.line).split('/'), given = line.split('/');
     if (wanted.size() != given.size()) return std::nullopt;
@@ -61,12 +61,12 @@ void checkAccess(const Call& call, const Route& route) {
         return;
     }
     if (!call.shop) throw Refusal{403, "Ce compte n’a pas de boutique."};
-    const Membership& place = *call.world.membership(*call.account, call.shop->id);
+    const Membership& member = *call.world.membership(*call.account, call.shop->id);
     const QStringList opening = QString(route.areas).split(' ', Qt::SkipEmptyParts);
-    const bool hasArea = !place.access || opening.isEmpty() || std::ranges::any_of(opening, [&](const QString& area) {
-        return place.access->contains(area);
+    const bool hasArea = !member.access || opening.isEmpty() || std::ranges::any_of(opening, [&](const QString& area) {
+        return member.access->contains(area);
     });
-    if (!hasArea || (route.access == Access::Owner && place.role != "proprietaire"))
+    if (!hasArea || (route.access == Access::Owner && member.role != "proprietaire"))
         throw Refusal{403, "Votre patron ne vous a pas ouvert cette partie."};
 }
 

@@ -2,7 +2,7 @@
 
 #include "tests/service/stock.h"
 
-// What the sample shop sells. The makers are invented.
+// The sample shop's products. The makers are invented.
 namespace server::sample {
 
 struct ProductRow {

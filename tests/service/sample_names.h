@@ -2,7 +2,7 @@
 
 #include <QStringList>
 
-// What the sample shop's records are called.
+// Names for the sample shop's records.
 namespace server::sample {
 
 inline const QStringList clientNames{"Awa Diop",

@@ -6,7 +6,7 @@
 
 namespace server {
 
-// Who sold in a sample shop, and how much.
+// The sellers of a sample shop, and how many records of each kind it has.
 struct SampleTrade {
     std::vector<Id> sellers;
     int clients, phones, sales, purchases, debts;

@@ -5,7 +5,7 @@
 
 #include "engine/date_time.h"
 
-// What a shop sells and where it lies.
+// A shop's products, and the depots they lie in.
 namespace server {
 
 using Id = qint64;
@@ -34,11 +34,11 @@ struct Product {
 
 struct Depot {
     Id id;
-    QString name, place;
+    QString name, location;
     bool isDefault = false;
 };
 
-// One piece with a number of its own, whatever became of it.
+// One piece with a number of its own. It stays on record when it is sold or lost.
 struct Device {
     Id id, product, depot;
     QString imei;  // empty until somebody notes it

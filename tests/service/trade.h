@@ -6,7 +6,7 @@
 #include "engine/json.h"
 #include "tests/service/stock.h"
 
-// What a shop does with its clients and suppliers, and the money that moves.
+// A shop's dealings with its clients and suppliers, and the money that moves.
 namespace server {
 
 struct Client {
@@ -151,10 +151,10 @@ struct CashMove {
     bool isTransfer = false, isCancelled = false;
 };
 
-// What the owner said to have, in money and phones together.
+// The owner's means, in money and phones together.
 struct Budget {
-    Francs declared, elsewhere;  // of it in stock and in other boxes, then
-    DateTime since, first;       // profits are kept since the first time it was said
+    Francs declared, elsewhere;  // the part that was in stock and in other boxes when it was declared
+    DateTime since, first;       // when it was declared last, and first: profits count from then on
 };
 
 }  // namespace server

@@ -17,11 +17,11 @@ Json saleLineJson(const Shop& shop, const SaleLine& line) {
             {"imeis", line.imeis}};
 }
 
+Json day(const std::optional<QDate>& date) { return date ? Json(isoDate(*date)) : Json(); }
+
 }  // namespace
 
 Json moment(const DateTime& time) { return time.toUtc().qt().toString("yyyy-MM-ddTHH:mm:ss.zzz000Z"); }
-
-Json day(const std::optional<QDate>& date) { return date ? Json(isoDate(*date)) : Json(); }
 
 Json orNull(const MaybeId& id) { return id ? Json(*id) : Json(); }
 

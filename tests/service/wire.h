@@ -3,15 +3,14 @@
 #include "engine/json.h"
 #include "tests/service/world.h"
 
-// Records as the service tells them.
+// The service's records as JSON.
 namespace server {
 
 Json moment(const DateTime& time);  // 2026-03-02T09:30:00.000000Z
-Json day(const std::optional<QDate>& date);
 Json orNull(const QString& text);
 Json orNull(const MaybeId& id);
 
-// The one who runs a shop, and the short form of any professional.
+// The account that runs a shop, and the short form of any professional.
 const Account& ownerOf(const World& world, Id shop);
 Json professionalJson(Id id, const QString& name, const QString& phone, const QString& town);
 

@@ -28,7 +28,6 @@ struct Account {
     DateTime joined;
     int profileViews = 0;
     bool showsViews = false;
-    QString pushToken;
     QMap<QString, int> screenViews;
     bool isVerified = false, isSuspended = false;
     std::optional<DateTime> lastSeen;

@@ -4,7 +4,7 @@
 #include <QProcess>
 #include <QTemporaryFile>
 
-// What a program prints about a PDF, which its arguments call FILE.
+// The output of a program that reads a PDF, which its arguments call FILE.
 inline QString toldOfPdf(const QString& program, const QStringList& arguments, const QByteArray& pdf) {
     QTemporaryFile file;
     EXPECT_TRUE(file.open() && file.write(pdf) == pdf.size() && file.flush());
@@ -14,7 +14,7 @@ inline QString toldOfPdf(const QString& program, const QStringList& arguments, c
     return QString::fromUtf8(process.readAllStandardOutput());
 }
 
-// What somebody searches and copies in it, page after page, with single blanks.
+// The text that can be searched and copied in a PDF, page after page, with single blanks.
 // The faces draw two characters with one sign, the apostrophe: the document names the other.
 inline QString textInPdf(const QByteArray& pdf) {
     return toldOfPdf("pdftotext", {"-layout", "FILE", "-"}, pdf).simplified().replace(u'ʼ', u'’');

@@ -1,7 +1,6 @@
 #pragma once
 
-// What nearly every test includes, read once for all of them. It also has all of them print what differs in the same
-// way: texts as texts.
+// Headers that nearly every test includes, compiled once for all of them. It also makes all tests print texts as texts.
 
 #include <gmock/gmock.h>
 #include <QTest>

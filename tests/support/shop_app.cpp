@@ -31,7 +31,7 @@ void ShopApp::open(const QString& location) {
 void ShopApp::openClosed(const QString& location) {
     constexpr quint64 freeId = 1'000'000;
     OpenPages pages = providers().read(openPagesProvider);
-    pages.places.back().push_back({.id = freeId, .view = screenAt(location)});  // where it stands isn't told
+    pages.places.back().push_back({.id = freeId, .view = screenAt(location)});  // its location isn't told
     providers().set(openPagesProvider, pages);
     waitUntil([] { return true; });
 }

@@ -23,10 +23,10 @@ private:
     std::vector<std::function<void()>> asked_;
 };
 
-// Whatever the program keeps from now on lies in this folder.
+// From now on the program stores its files in this folder.
 void keepFilesIn(const QTemporaryDir& folder);
 
-// What the program finds around it in a test: a folder, a key store and a service of the test's own.
+// The program's surroundings in a test: a folder, a key store and a service of the test's own.
 struct Surroundings {
     Surroundings();
     ~Surroundings();

@@ -216,7 +216,7 @@ void TestApp::fail(const QString& message, Caller caller) const {
 
 // --- what a person does
 
-// Those with that very name, or else those with such a text within.
+// The controls with that very name, or else those with such a text within.
 std::vector<Context> TestApp::controlsCalled(const QString& name) const {
     std::vector<Context> named, holding;
     for (const Said& each : said()) {
@@ -229,7 +229,7 @@ std::vector<Context> TestApp::controlsCalled(const QString& name) const {
 
 namespace {
 
-// A second click on the very same place soon after the first would be taken for a repeated one.
+// A second click at the same point soon after the first would be taken for a double click.
 QPoint lastTap{-100, -100};
 bool isElsewhere(QPoint at) { return (at - lastTap).manhattanLength() > QApplication::startDragDistance(); }
 

@@ -14,8 +14,8 @@
 //     app.type("Montant", "25000");
 //     EXPECT_TRUE(app.shows("Reste 50 000 F"));
 //
-// Texts are compared whole; "…" stands for anything, and a blank for blanks of every kind. Whatever is named is waited
-// for, up to `patience`. Time stands still while the test holds a ManualClock, made before.
+// Texts are compared whole; "…" stands for anything, and a blank for blanks of every kind. Texts and controls are
+// waited for, up to `patience`. Time stands still while the test holds a ManualClock, made before.
 class TestApp {
 public:
     using Caller = std::source_location;
@@ -24,7 +24,7 @@ public:
     ~TestApp();
 
     Millis patience = 20s;  // a test that passes never needs it; much less after something wasn't there
-    void show(View view);   // in place of the one before
+    void show(View view);   // replaces the one before
     void resize(QSize size);
 
     // --- what it shows. A control is named by its label, or else by all the texts within or any one of them.
@@ -41,7 +41,7 @@ public:
     void tapNth(int number, const QString& control, Caller caller = Caller::current());  // 1 is the first
     void tapAgain();  // without looking what is there now
     void doubleTap(const QString& control, Caller caller = Caller::current());
-    void type(const QString& field, const QString& text, Caller caller = Caller::current());  // in place of its text
+    void type(const QString& field, const QString& text, Caller caller = Caller::current());  // replaces its text
     void type(const QString& text);                                                           // wherever the caret is
     void scan(const QString& code, Millis pace = 10ms);                     // by a scan gun, which ends with Enter
     void press(const QString& keys);                                        // "Return", "Ctrl+F", "Tab, Tab, Space"

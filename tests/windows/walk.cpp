@@ -19,7 +19,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// What the screen says, in reading order.
+// The screen's texts, in reading order.
 QStringList textsWithin(QAccessibleInterface* part) {
     if (!part || part->state().invisible) return {};
     QStringList texts{part->text(QAccessible::Name)};

@@ -208,7 +208,7 @@ TEST(Budget, AnEmployeeSeesTheBoxesWithoutTheOwnersFigures) {
     EXPECT_EQ(app.service.countRequests("GET /statistiques/tableau-de-bord"), 0);
 }
 
-// What the dashboard tells while not all is known.
+// The dashboard's tile while not all is known.
 TEST(Budget, TheTileTellsTheBestThatIsKnown) {
     const struct {
         const char *boxes, *budget, *told, *note;
@@ -274,13 +274,13 @@ TEST_F(CashServiceTest, WhatIsLostOnItsWayBackIsDoneOnce) {
 }
 
 TEST(Budget, ProfitsAreTheOwnersToKnow) {
-    const auto place = [](ShopApp& app) -> server::Membership& {
+    const auto membership = [](ShopApp& app) -> server::Membership& {
         return app.service.world().accountCalled(logins::employee.phone)->memberships.front();
     };
     for (const bool isManager : {false, true}) {
         ShopApp app{logins::employee};
-        if (isManager) place(app) = {server::mainShop, "gerant"};
-        if (!isManager) place(app).access = QStringList{"caisse"};
+        if (isManager) membership(app) = {server::mainShop, "gerant"};
+        if (!isManager) membership(app).access = QStringList{"caisse"};
         app.signIn(logins::employee);
         app.open("/budget");
         EXPECT_TRUE(app.shows("Coffre Wave"));

@@ -40,7 +40,7 @@ struct CounterApp : ShopApp {
         return phones;
     }
 
-    // Whoever puts a phone and two cables into it.
+    // Puts a phone and two cables into the basket.
     void fill() {
         scan(phones("Oriva 12").front().imei);
         EXPECT_TRUE(shows("… ajouté à la vente."));
@@ -158,7 +158,7 @@ TEST(Counter, APhoneThatIsStillLookedForIsWaitedFor) {
     app.scan(phones[1].imei);
     app.press("F2");
     app.resize({800, 800});
-    EXPECT_TRUE(app.shows("Scanner ou autre appareil")) << "the field that looks them up has no place there";
+    EXPECT_TRUE(app.shows("Scanner ou autre appareil")) << "the field that looks them up isn't shown there";
     app.resize({1280, 800});
     app.service.letGo();
     EXPECT_TRUE(app.shows("Confirmer · 390 000 F"));
@@ -211,7 +211,7 @@ TEST(Counter, APhoneThatSomebodyElseHasSoldIsShownAmongAllOthers) {
         return field && field->text() == sold;
     }));
     app.scan(app.phones("Oriva 12")[1].imei);
-    EXPECT_TRUE(app.hides(sold)) << "another one takes its place";
+    EXPECT_TRUE(app.hides(sold)) << "another one replaces it";
     EXPECT_TRUE(app.shows("Encaisser · 895 000 F"));
 }
 
@@ -427,7 +427,7 @@ TEST(Counter, NamesTheDepotThatItSellsFromUnlessItIsTheShopsOwn) {
     EXPECT_TRUE(app.shows("Vous vendez depuis le dépôt « Réserve »."));
 }
 
-// What was agreed on with one client is out of sight once the basket is empty.
+// An empty basket shows nothing that was agreed on with the client before.
 TEST(Counter, TheNextClientInheritsNothing) {
     CounterApp app;
     const auto agree = [&app] {
@@ -467,7 +467,7 @@ TEST(Counter, ASaleInProgressOutlivesALookElsewhere) {
     EXPECT_TRUE(app.shows("Encaisser · 198 500 F"));
 }
 
-// Whatever goes wrong at whichever request: what is told agrees with what the service holds, and nothing typed is lost.
+// Each request fails in each way: the screen agrees with what the service holds, and nothing typed is lost.
 TEST(Counter, NothingIsSoldTwiceOrLostWhenTheServiceFails) {
     const auto cut = [](LocalService& service, const QString& line) { service.cutAnswer(line, 1); };
     const auto slow = [](LocalService& service, const QString& line) { service.holdBack(line); };
@@ -607,7 +607,7 @@ TEST(SaleForm, WhyAPhoneIsRefusedStaysInSightAtItsFoot) {
     EXPECT_TRUE(QApplication::focusWidget()->visibleRegion().isEmpty()) << "the form is at its foot";
 }
 
-// What a narrow window shows of the counter, and what sales are corrected in.
+// The sale's form: narrow windows have it instead of the counter, and sales are corrected in it.
 TEST(SaleForm, ASaleIsTypedInFull) {
     CounterApp app{{420, 800}};
     app.tap("Câble USB-C 1 m…");

@@ -11,7 +11,7 @@
 
 using namespace testing;
 
-// What the client takes home: a receipt, an invoice or a proforma.
+// Papers for the client: a receipt, an invoice or a proforma.
 
 namespace {
 

@@ -95,7 +95,7 @@ TEST(StockIntake, AWrongNumberIsRefusedOnItsRowAndTheOthersStay) {
     EXPECT_TRUE(app.shows("Ce numéro est saisi deux fois."));
     app.tap("Enregistrer l’entrée");
     EXPECT_TRUE(app.shows("Appareil 2 : Ce numéro est mal lu…"));
-    app.scan(other);  // in its place
+    app.scan(other);  // replaces it
     EXPECT_TRUE(app.hides("Appareil 2 : Ce numéro est mal lu…"));
     app.tap("Enregistrer l’entrée");
     EXPECT_TRUE(app.shows("Appareil 3 : Déjà dans votre stock."));
@@ -427,7 +427,7 @@ TEST(StockIntake, WhoeverCountsIsToldWhatOthersHaveSoldMeanwhile) {
     app.tap("Enregistrer le comptage");
     EXPECT_TRUE(app.shows("Il y en avait 40 quand vous avez commencé, il y en a 38 maintenant : …"));
     app.tap("Corriger");
-    app.type("35");  // in its place
+    app.type("35");  // replaces it
     app.tap("Enregistrer le comptage");
     ASSERT_TRUE(app.isDone());
     EXPECT_EQ(app.quantity(cable), 35);
@@ -514,7 +514,7 @@ TEST(NewStock, IsEnteredAtTheCounterByModelAndNumber) {
     EXPECT_TRUE(app.hides("Kalyo K05…"));
     app.press("Down, Return");
     app.press("Tab");
-    app.type("5");  // in place of the 1
+    app.type("5");  // replaces the 1
     app.tap("Entrer 5 téléphones");
     EXPECT_TRUE(app.shows("Nouveau stock entré. Les IMEI se tapent à la vente."));
     EXPECT_EQ(app.service.lastRequest("POST /stocks").body["quantite"], 5);

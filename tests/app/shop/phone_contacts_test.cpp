@@ -1,7 +1,5 @@
 #include "app/shop/services/phone_contacts.h"
-#include "app/core/session.h"
 #include "engine/channels/channel_names.h"
-#include "tests/result_of.h"
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
 

@@ -16,7 +16,7 @@
 #include "tests/service/world.h"
 #include "tests/support/surroundings.h"
 
-// Whatever the line does to a write, it is done once, and told as done only when it is.
+// A write over a poor line is done once, and told as done only when it is.
 
 namespace {
 
@@ -48,7 +48,7 @@ struct ShopOnAPoorLine : Surroundings {
         service.forgetRequests();
     }
 
-    // What the user is told in the end; nothing when it is recorded. `whenSent` happens while it is on its way.
+    // The failure the user is told of; empty when the write is recorded. `whenSent` runs while it is on its way.
     QString outcomeOf(Task<void> work, const QString& line, const std::function<void()>& whenSent) {
         std::optional<QString> told;
         start([](Task<void> work, std::optional<QString>* told) -> Task<void> {
@@ -242,7 +242,7 @@ TEST(PoorLine, EveryWriteIsDoneOnceAndToldOnlyWhenItIs) {
     }
 }
 
-// Who sees nothing of it in the list records it again.
+// A user who doesn't find the write in the list would record it again.
 TEST(PoorLine, ListsAndTotalsTellWhatWasRecordedThoughTheyCantBeLoadedAgain) {
     Shop at;
     const auto debts = [&] { return *at.providers.read(debtsListProvider, DebtFilters{}); };

@@ -57,7 +57,7 @@ struct PurchasesApp : ShopApp {
     }
 };
 
-// Of a phone that nobody has seen yet.
+// The IMEI of a phone that nobody has seen yet.
 QString newNumber(int serial) {
     const QString digits = "35678100" + QString::number(100'000 + serial);
     for (int check = 0;; ++check)
@@ -117,7 +117,7 @@ TEST(Purchases, TheKeyboardAloneBuysAndValidates) {
     app.type("Kalyo K15");
     EXPECT_TRUE(app.shows("Coque renforcée Kalyo K15"));
     app.press("Down, Return");
-    app.type("3");  // in place of the 1
+    app.type("3");  // replaces the 1
     app.press("Return");
     app.type("55000");
     app.press("Return");

@@ -194,7 +194,7 @@ TEST(Sales, WhatSomebodyElseHasCollectedMeanwhileIsToldFirst) {
     EXPECT_TRUE(app.shows("Cette vente vient d’être annulée ou remplacée : …"));
 }
 
-TEST(Sales, ACorrectedOneTakesTheOldOnesPlaceAndWhatIsLostIsTold) {
+TEST(Sales, ACorrectedOneReplacesTheOldOneAndWhatIsLostIsTold) {
     for (const bool isInFile : {true, false}) {
         SalesApp app;
         server::Sale& sale = app.saleWhere([](const server::Sale& each) { return !each.isCancelled; });

@@ -37,7 +37,7 @@ struct SheetsApp : ShopApp {
     server::Product& model(const QString& name) {
         return *std::ranges::find(shop().products, name, &server::Product::name);
     }
-    // As a phone of that model has it; the first eight digits tell the model.
+    // The IMEI of a new phone of that model, which the first eight digits tell.
     QString newNumber(const QString& name, int serial) {
         const auto known = std::ranges::find_if(shop().devices, [&](const server::Device& device) {
             return device.product == model(name).id && !device.imei.isEmpty();
@@ -50,7 +50,8 @@ struct SheetsApp : ShopApp {
     Context page;
 };
 
-template <class T, class Kept>  // what a sheet closes with
+// Stores the answer that a sheet closes with.
+template <class T, class Kept>
 Task<void> keep(Task<T> answer, Kept* kept) {
     *kept = co_await std::move(answer);
 }

@@ -11,7 +11,7 @@
 #include "tests/support/pdf_text.h"
 #include "tests/support/shop_app.h"
 
-// What a period brought in: on the screen, on paper and by model.
+// A period's sales and profits: on the screen, on paper and by model.
 
 namespace {
 

@@ -33,7 +33,7 @@ struct StockServiceTest : CoreTest {
         const auto stock = resultOf(providers.load(selectedStockProvider));
         return stock ? std::optional{stock->id} : std::nullopt;
     }
-    // So many references more, in the first depot.
+    // Adds `count` references to the first depot.
     void addReferences(int count) {
         for (int i = 0; i < count; ++i) {
             const server::Id product = 10'000 + i;

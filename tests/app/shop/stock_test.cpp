@@ -4,7 +4,7 @@
 #include "app/shop/stock/stock_edit_forms.h"
 #include "tests/app/shop/sheets_app.h"
 
-// What lies in stock: finding it, selling from it, putting it right, sending it to another shop.
+// Goods in stock: finding, selling and correcting them, and sending them to another shop.
 
 namespace {
 

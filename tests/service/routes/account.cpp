@@ -10,7 +10,7 @@ Answer saveProfile(Call& call) {
     Account& account = *call.account;
     Form form{call};
     if (form.has("token_fcm")) {
-        account.pushToken = form.requiredText("token_fcm", 4000);
+        form.requiredText("token_fcm", 4000);
         form.finish();
         return data(accountJson(call.world, account));
     }

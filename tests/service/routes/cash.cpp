@@ -15,7 +15,8 @@ struct BoxLine {
     QString label, origin;
 };
 
-// What had been spent on the goods. A phone given in exchange is no money, and another seller has been paid at once.
+// The cost of the goods, which a sale brings back. A phone given in exchange is no money, and goods from another seller
+// were paid at once.
 Francs moneyBack(const Sale& sale) {
     Francs back = -sale.exchanged;
     for (const SaleLine& line : sale.lines)
@@ -23,7 +24,7 @@ Francs moneyBack(const Sale& sale) {
     return back;
 }
 
-// What the two boxes that fill by themselves owe to trade since the budget began.
+// The lines of the two boxes that fill by themselves from trade since the budget began.
 void addTrade(const Shop& shop, const CashBox& box, std::vector<BoxLine>& lines) {
     if (!shop.budget || box.type == "libre") return;
     const bool isForPhones = box.type == "telephones";

@@ -134,14 +134,14 @@ Answer sampleDocument(Call& call) {
         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Contents 4 0 R/Resources<</Font<</F1 5 0 R>>>>>>",
         "<</Length " + QByteArray::number(text.size()) + ">>stream\n" + text + "\nendstream",
         "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>"};
-    QByteArray pdf = "%PDF-1.4\n", places = "xref\n0 6\n0000000000 65535 f \n";
+    QByteArray pdf = "%PDF-1.4\n", offsets = "xref\n0 6\n0000000000 65535 f \n";
     int number = 0;
     for (const QByteArray& object : objects) {
-        places += QByteArray::number(pdf.size()).rightJustified(10, '0') + " 00000 n \n";
+        offsets += QByteArray::number(pdf.size()).rightJustified(10, '0') + " 00000 n \n";
         pdf += QByteArray::number(++number) + " 0 obj" + object + "endobj\n";
     }
     const QByteArray start = QByteArray::number(pdf.size());
-    return {pdf + places + "trailer<</Size 6/Root 1 0 R>>\nstartxref\n" + start + "\n%%EOF"};
+    return {pdf + offsets + "trailer<</Size 6/Root 1 0 R>>\nstartxref\n" + start + "\n%%EOF"};
 }
 
 const Routes documentRoutes{

@@ -2,7 +2,7 @@
 #include "tests/service/route.h"
 #include "tests/service/wire.h"
 
-// What shops publish, and the shops themselves as the others see them.
+// The shops' listings, and the shops themselves as the others see them.
 namespace server {
 
 namespace {
@@ -70,7 +70,7 @@ Answer bring(Call& call, const char* state) {
     return data(told(call, listing));
 }
 
-// What isn't told stays as it is.
+// Fields that weren't sent stay as they are.
 void read(Form& form, const Call& call, Listing& listing) {
     const auto isTold = [&](const char* field) { return call.request.body.contains(field); };
     const auto truth = [&](const char* field, bool& fact) { fact = form.truth(field).value_or(fact); };

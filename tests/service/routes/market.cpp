@@ -2,7 +2,7 @@
 #include "tests/service/route.h"
 #include "tests/service/wire.h"
 
-// What the network's shops offer each other, and what can be told of it.
+// The network's market: the shops' listings, and figures on them.
 namespace server {
 
 namespace {
@@ -15,7 +15,7 @@ Json rowsOf(const Call& call, const Listings& listings) {
     return rows;
 }
 
-// What others have published, the latest first.
+// The other shops' active listings, the latest first.
 Listings listingsOfOthers(const Call& call, const std::function<bool(const Listing&)>& isMeant) {
     return listingsWhere(call.world, [&](const Listing& listing) {
         return listing.shop != call.shop->id && listing.state == "active" && isMeant(listing);

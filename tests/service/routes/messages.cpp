@@ -2,7 +2,7 @@
 #include "tests/service/route.h"
 #include "tests/service/wire.h"
 
-// What waits for the account: notifications and conversations.
+// An account's notifications and conversations.
 namespace server {
 
 namespace {
@@ -144,7 +144,7 @@ Answer listMessages(Call& call) {
     return data(pageOf(call, found, messageJson, 50).flat());
 }
 
-// Whoever hears for the first time of somebody finds all that was said. Those who blocked the sender hear nothing.
+// A receiver without that conversation gets all of it. One who has blocked the sender gets nothing.
 void deliver(World& world, const Conversation& from, const Message& message) {
     const Account* receiver = find(world.accounts, from.partner);
     if (!receiver || from.isSupport || world.blocks.contains({from.partner, from.account})) return;

@@ -2,7 +2,7 @@
 #include "tests/service/route.h"
 #include "tests/service/wire.h"
 
-// What shops order from each other.
+// Orders between shops.
 namespace server {
 
 namespace {

@@ -53,7 +53,7 @@ Answer createPayment(Call& call) {
     return created("Paiement enregistré.", paymentJson(shop, payment));
 }
 
-// What had been paid at once on a sale or purchase is owed again.
+// Puts a cancelled payment back onto the debt of its sale or purchase, or onto a new one.
 void oweAgain(Shop& shop, const Payment& payment) {
     const Purchase* purchase = find(shop.purchases, payment.purchase);
     if (payment.debt || (!payment.sale && !purchase)) return;

@@ -112,7 +112,7 @@ void enter(Call& call, Shop& shop, const Purchase& purchase, PurchaseLine& line)
     putIn(shop, depot, devices, cause);
 }
 
-// What is refused half way leaves the shop as it was.
+// A copy is changed: a refusal half way leaves the shop as it was.
 Answer validatePurchase(Call& call) {
     Shop shop = *call.shop;
     Purchase& purchase = named(call, shop.purchases);
@@ -243,7 +243,7 @@ Answer createSupplier(Call& call) {
     return done("Fournisseur enregistré.");
 }
 
-// Whatever came from a supplier knows it by name.
+// Purchases, debts and movements know their supplier by name.
 Answer changeSupplier(Call& call) {
     Supplier& supplier = named(call, call.shop->suppliers);
     Supplier changed = supplier;

@@ -116,7 +116,7 @@ void cancel(Shop& shop, Sale& sale) {
     sale.isCancelled = true;
 }
 
-// What is refused half way leaves the shop as it was.
+// A copy is changed: a refusal half way leaves the shop as it was.
 Answer createSale(Call& call) {
     Shop shop = *call.shop;
     const Json told = saleJson(shop, record(shop, call, now()));

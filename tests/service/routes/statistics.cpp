@@ -122,7 +122,7 @@ Answer listBestClients(Call& call) {
     return data(firstRows(call, rows, "total"));
 }
 
-// What each phone model earned and lost.
+// Profits and losses by phone model.
 Answer showModelReport(Call& call) {
     const Shop& shop = *call.shop;
     const auto sales = salesOf(shop, periodOf(call));

@@ -6,7 +6,7 @@
 #include "tests/service/route.h"
 #include "tests/service/wire.h"
 
-// What lies in the depots, how it moved, the devices by number, and the catalogue.
+// The depots, their goods and how these moved, the devices by number, and the catalogue.
 namespace server {
 
 namespace {
@@ -17,7 +17,7 @@ Answer listDepots(Call& call) {
         const auto isHere = [&](const StockItem& item) { return item.depot == depot.id; };
         depots.push_back({{"id", depot.id},
                           {"nom", depot.name},
-                          {"emplacement", orNull(depot.place)},
+                          {"emplacement", orNull(depot.location)},
                           {"par_defaut", depot.isDefault},
                           {"articles_count", std::count_if(call.shop->stock.begin(), call.shop->stock.end(), isHere)}});
     }
@@ -163,11 +163,11 @@ Answer listDevices(Call& call) {
     return {pageOf(call, found, told).withMeta()};
 }
 
-// What any shop knows of a number. Who holds it is told only to the holder.
+// Looks a number up in all shops. Only the shop that holds the device learns who holds it.
 Answer checkNumber(Call& call) {
     const QString number = call.query("numero");
     for (const Shop& shop : call.world.shops) {
-        // One that was sold may have come back since.
+        // The latest one: a device that was sold may have come back since.
         const auto device = std::find_if(shop.devices.rbegin(), shop.devices.rend(), [&](const Device& device) {
             return !number.isEmpty() && device.imei == number;
         });
@@ -288,7 +288,7 @@ Answer movedItem(Call& call, const MovementForm& form) {
     return data(itemJson(*call.shop, itemOf(*call.shop, form.depot.id, form.product.id)));
 }
 
-// What is counted has no price of its own, unlike devices: its product tells what all cost, and what they sell for.
+// Pieces without a number have no prices of their own, unlike devices: the product has one average cost and one price.
 void takePrices(Call& call, const MovementForm& form) {
     Product& product = *find(call.shop->products, form.product.id);
     const int before = itemOf(*call.shop, form.depot.id, product.id).pieces;

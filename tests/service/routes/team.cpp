@@ -2,7 +2,7 @@
 #include "tests/service/route.h"
 #include "tests/service/wire.h"
 
-// Who works in a shop, what they may open, and what they did.
+// A shop's members, their rights, and the journal of what they did.
 namespace server {
 
 namespace {
@@ -11,7 +11,7 @@ const std::vector<std::pair<const char*, const char*>> areas{{"ventes", "Ventes"
                                                              {"clients", "Clients"},     {"caisse", "Caisse"},
                                                              {"commandes", "Commandes"}, {"publications", "Annonces"}};
 
-Membership* placeIn(Account& account, Id shop) {
+Membership* membershipIn(Account& account, Id shop) {
     for (Membership& membership : account.memberships)
         if (membership.shop == shop) return &membership;
     return nullptr;
@@ -20,7 +20,7 @@ Membership* placeIn(Account& account, Id shop) {
 // The member the path names; the owner is none that can be changed.
 std::pair<Account&, Membership&> memberNamed(Call& call, const Shop& shop) {
     Account& account = named(call, call.world.accounts, 1);
-    Membership* membership = placeIn(account, shop.id);
+    Membership* membership = membershipIn(account, shop.id);
     if (!membership) throw Refusal{404, "Cette personne ne fait pas partie de l’équipe."};
     if (membership->role == "proprietaire") throw Refusal{422, "Le propriétaire reste dans son équipe."};
     return {account, *membership};
@@ -34,7 +34,7 @@ Answer showTeam(Call& call) {
     const Shop& shop = ownShop(call);
     Json members = Json::array(), labels = Json::object();
     for (Account& account : call.world.accounts) {
-        const Membership* membership = placeIn(account, shop.id);
+        const Membership* membership = membershipIn(account, shop.id);
         if (!membership) continue;
         members.push_back({{"id", account.id},
                            {"nom", membership->nickname.isEmpty() ? account.name : membership->nickname},
@@ -49,7 +49,7 @@ Answer showTeam(Call& call) {
     return data({{"membres", members}, {"acces_possibles", labels}});
 }
 
-void readPlace(Form& form, const Json& body, Membership& membership) {
+void readRights(Form& form, const Json& body, Membership& membership) {
     membership.role = form.choice("role", {"gerant", "employe"});
     membership.access.reset();
     if (membership.role == "gerant") return;
@@ -63,11 +63,11 @@ Answer addMember(Call& call) {
     Form form{call};
     const QString name = form.requiredText("nom", 100), phone = form.requiredText("telephone", 30);
     Membership membership{shop.id};
-    readPlace(form, call.request.body, membership);
+    readRights(form, call.request.body, membership);
     Account* account = call.world.accountCalled(phone);
     if (localDigits(phone).size() != 9)
         form.refuse("telephone", "Ce numéro n’est pas valide.");
-    else if (account && placeIn(*account, shop.id))
+    else if (account && membershipIn(*account, shop.id))
         form.refuse("telephone", "Cette personne est déjà dans l’équipe.");
     form.finish();
     note(call, shop, "equipe.ajout", "Membre ajouté", name);
@@ -90,7 +90,7 @@ Answer changeMember(Call& call) {
     Form form{call};
     Membership changed = membership;
     changed.nickname = form.text("nom", 100);  // none: the account's own name
-    readPlace(form, call.request.body, changed);
+    readRights(form, call.request.body, changed);
     form.finish();
     membership = changed;
     note(call, shop, "equipe.modification", "Accès modifiés", account.name);
