@@ -8,6 +8,7 @@
 #include "app/shop/money/cash_box_screen.h"
 #include "app/shop/money/cash_forms.h"
 #include "app/shop/money/money_feed.h"
+#include "app/shop/parts/cancellations.h"
 #include "app/shop/services/statistics.h"
 
 QString kindOf(const CashBoxModel& box) {
@@ -232,15 +233,15 @@ Task<void> confirmCancelExpense(Context from, ExpenseModel expense) {
 
 View expenseRow(const Context& card, const ExpenseModel& expense) {
     const bool isRecorded = expense.id != 0;  // an expense without an id is still being recorded
-    const bool isLeaving = card.read(cancellationsProvider).contains(pathOf(expense));
-    return keyed(
-        quint64(expense.id),
-        MoneyRow{
-            .way = MoneyRow::Way::Out,
-            .title = expense.motif,
-            .facts = {formatDateDayMonthYear(expense.date), paymentLabel(expense.mode), isLeaving ? "annulation…" : ""},
-            .amount = "−" + formatMoney(expense.montant),
-            .onCancel = actionIf(isRecorded && !isLeaving, [=] { start(confirmCancelExpense(card, expense)); })});
+    const bool isBeingCancelled = card.read(cancellationsProvider).contains(pathOf(expense));
+    return keyed(quint64(expense.id),
+                 MoneyRow{.way = MoneyRow::Way::Out,
+                          .title = expense.motif,
+                          .facts = {formatDateDayMonthYear(expense.date), paymentLabel(expense.mode),
+                                    isBeingCancelled ? "annulation…" : ""},
+                          .amount = "−" + formatMoney(expense.montant),
+                          .onCancel = actionIf(isRecorded && !isBeingCancelled,
+                                               [=] { start(confirmCancelExpense(card, expense)); })});
 }
 
 }  // namespace

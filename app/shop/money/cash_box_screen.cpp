@@ -7,6 +7,7 @@
 #include "app/shop/money/budget_cards.h"
 #include "app/shop/money/cash_forms.h"
 #include "app/shop/money/money_feed.h"
+#include "app/shop/parts/cancellations.h"
 
 namespace {
 
@@ -104,12 +105,12 @@ View balanceCard(const Context& page, const CashBoxModel& box, bool isHidden) {
 
 MoneyByDay::Line lineOf(const Context& page, qint64 box, const CashMovementModel& movement, bool isHidden) {
     const QString author = movement.isAutomatic() ? "Tolvi" : movement.isTransfer() ? "Transfert" : "Vous";
-    const bool isLeaving = page.read(cancellationsProvider).contains(pathOf(movement));
-    const bool canCancel = movement.annulable && movement.id && !isLeaving;
+    const bool isBeingCancelled = page.read(cancellationsProvider).contains(pathOf(movement));
+    const bool canCancel = movement.annulable && movement.id && !isBeingCancelled;
     return {movement.date,
             {.way = movement.montant < 0 ? MoneyRow::Way::Out : MoneyRow::Way::In,
              .title = movement.libelle,
-             .facts = {author, isLeaving ? "annulation…" : ""},
+             .facts = {author, isBeingCancelled ? "annulation…" : ""},
              .amount = movedMoney(movement.montant, isHidden),
              .onCancel = actionIf(canCancel, [=] { start(confirmCancelMovement(page, box, movement)); })}};
 }

@@ -1,7 +1,5 @@
 #include "app/shop/money/money_feed.h"
 
-#include <QScopeGuard>
-
 #include "app/kit/date_field.h"
 #include "app/kit/hidden_amounts.h"
 #include "app/kit/screen.h"
@@ -38,19 +36,6 @@ View MoneyRow::build(Context& context) const {
                .tooltip = "Annuler",
                .radius = layout.radius,
                .child = row};
-}
-
-const Provider<std::set<QString>> cancellationsProvider{[](Ref&) { return std::set<QString>{}; }};
-
-Task<void> notingCancellation(Providers providers, QString path, Task<void> cancellation) {
-    const auto change = [&providers](const std::function<void(std::set<QString>&)>& how) {
-        std::set<QString> all = providers.read(cancellationsProvider);
-        how(all);
-        providers.set(cancellationsProvider, std::move(all));
-    };
-    change([&path](auto& all) { all.insert(path); });
-    const auto end = qScopeGuard([&] { change([&path](auto& all) { all.erase(path); }); });
-    co_await cancellation;
 }
 
 View MoneyByDay::build(Context&) const {

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <set>
-
 #include "engine/views/view.h"
 
 // Money that moved, line by line.
@@ -19,10 +17,6 @@ struct MoneyRow {
     std::function<void()> onCancel = {};
     View build(Context& context) const;
 };
-
-// Paths of what is being cancelled: their rows can't be tapped again meanwhile.
-extern const Provider<std::set<QString>> cancellationsProvider;
-Task<void> notingCancellation(Providers providers, QString path, Task<void> cancellation);
 
 // Under the days on which they moved, in the order they come.
 struct MoneyByDay {

@@ -1,13 +1,11 @@
 #include "app/shop/parties/pages.h"
 
-#include <QScopeGuard>
-#include <set>
-
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
 #include "app/kit/popovers.h"
 #include "app/shop/parties/purchase_form.h"
 #include "app/shop/parties/purchase_view.h"
+#include "app/shop/parts/cancellations.h"
 #include "app/shop/services/purchases.h"
 
 namespace {
@@ -18,23 +16,13 @@ std::function<void()> showing(const Context& page, const AchatModel& purchase) {
 
 // --- cancelling
 
-const Provider<std::set<qint64>> purchasesAtWorkProvider{[](Ref&) { return std::set<qint64>{}; }};
-
-Task<void> cancelMarked(Providers providers, AchatModel purchase) {
-    const qint64 id = purchase.id;
-    const auto mark = [providers](const std::function<void(std::set<qint64>&)>& how) {
-        std::set<qint64> all = providers.read(purchasesAtWorkProvider);
-        how(all);
-        providers.set(purchasesAtWorkProvider, std::move(all));
-    };
-    mark([id](auto& all) { all.insert(id); });
-    const auto end = qScopeGuard([mark, id] { mark([id](auto& all) { all.erase(id); }); });
-    co_await cancelPurchase(providers, purchase);
-}
+QString pathOf(const AchatModel& purchase) { return QString{"/achats/%1"}.arg(purchase.id); }
 
 Task<void> cancel(Context page, AchatModel purchase) {
-    if (co_await confirmCancellation(page, purchase))
-        co_await tellOutcome(page, cancelMarked(page, purchase), "Achat annulé.");
+    if (!co_await confirmCancellation(page, purchase)) co_return;
+    const auto cancelled = [](Task<AchatModel> answer) -> Task<void> { co_await answer; };
+    Task<void> cancellation = cancelled(cancelPurchase(page, purchase));
+    co_await tellOutcome(page, notingCancellation(page, pathOf(purchase), std::move(cancellation)), "Achat annulé.");
 }
 
 // --- totals; what isn't known yet reads "—"
@@ -74,16 +62,17 @@ struct ActionsCell {
 
     View build(Context& context) const {
         if (!purchase.isPending() && !purchase.isValidated()) return {};
-        const bool isAtWork = context.watch(purchasesAtWorkProvider).contains(purchase.id);
+        const bool isBeingCancelled = context.watch(cancellationsProvider).contains(pathOf(purchase));
         const View validate = AppButton{.label = "Valider",
                                         .size = ButtonSize::Small,
                                         .icon = "check",
-                                        .onTap = actionIf(!isAtWork, showing(page, purchase))};
+                                        .onTap = actionIf(!isBeingCancelled, showing(page, purchase))};
         const Action cancelling{.label = "Annuler l’achat",
                                 .icon = "ban",
                                 .onTap = [page = page, purchase = purchase] { start(cancel(page, purchase)); },
                                 .isDestructive = true};
-        const View others = isAtWork ? View{Spinner{18, themeOf(context).mutedText}} : ActionsMenuButton{{cancelling}};
+        const View others =
+            isBeingCancelled ? View{Spinner{18, themeOf(context).mutedText}} : ActionsMenuButton{{cancelling}};
         return Aligned{.x = 1,
                        .child = Row{.gap = gap4, .children = {purchase.isPending() ? validate : View{}, others}}};
     }

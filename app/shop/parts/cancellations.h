@@ -1,0 +1,10 @@
+#pragma once
+
+#include <set>
+
+#include "engine/providers.h"
+#include "engine/task.h"
+
+// Records that are being cancelled, by path: their rows say so and offer no action meanwhile.
+extern const Provider<std::set<QString>> cancellationsProvider;
+Task<void> notingCancellation(Providers providers, QString path, Task<void> cancellation);
