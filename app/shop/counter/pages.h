@@ -2,8 +2,7 @@
 
 #include "engine/views/view.h"
 
-// Where a client stands in front of the seller: products to click or phones to scan on the left, the basket on the
-// right.
+// The shop's counter: products to click or phones to scan on the left, the client's basket on the right.
 struct CounterScreen {
     class State;
     static OpenedPart open();

@@ -18,7 +18,7 @@ struct MoneyRow {
     View build(Context& context) const;
 };
 
-// Under the days on which they moved, in the order they come.
+// The moves, each under its day, in the order they come.
 struct MoneyByDay {
     struct Line {
         std::optional<DateTime> date;

@@ -18,7 +18,7 @@ struct PurchasesScreen {
     View build(Context& context) const;
 };
 
-// "/fournisseurs": whom the shop buys from.
+// "/fournisseurs": the shop's suppliers.
 struct SupplierListScreen {
     View build(Context& context) const;
 };

@@ -5,7 +5,7 @@
 
 // Fields that name who a sum, a payment or a stock movement is with.
 
-// A client of the book, found by name or number, or added on the way. Who may not choose one isn't asked.
+// A client of the book, found by name or number, or added on the way. Users who may not choose one aren't asked.
 struct ClientPickerField {
     FormChoice<std::optional<ClientModel>> client;
     QString placeholder = "Choisir un client";
@@ -13,7 +13,7 @@ struct ClientPickerField {
     View build(Context& context) const;
 };
 
-// Whom goods come from: any name, with those offered that the current depot knows.
+// The supplier of goods: any name. Those that the current depot knows are offered.
 struct SupplierNameField {
     FormText name;
     std::function<void()> onSubmitted = {};

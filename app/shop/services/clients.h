@@ -13,7 +13,7 @@ extern const Provider<QString> clientSearchProvider;  // what the clients screen
 
 extern const Loader<ClientDetail, qint64> clientDetailProvider;
 Task<ClientDetail> clientFileNow(Providers providers, qint64 id);  // never an older one
-bool mayChooseClients(const Providers& providers);                 // who sells may, also without the book's pages
+bool mayChooseClients(const Providers& providers);                 // sellers may, also without the book's pages
 
 // The content of the form. Texts are trimmed; empty ones count as absent.
 struct ClientEntry {

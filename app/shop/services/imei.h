@@ -10,11 +10,11 @@ struct PhoneForSale {
     std::optional<StockDeviceMatch> inStock;
     QString refusal;  // another seller has it, or it was sold here before
 };
-QString whyNotForSale(const QString& status);  // of one of the shop's own; empty when it is
+QString whyNotForSale(const QString& status);  // for a device of the shop's own; empty when it may be sold
 Task<PhoneForSale> findPhoneForSale(Providers providers, QString number);
 
 // Numbers that are typed or scanned into a form are looked up two at a time. One that isn't wanted any more when its
-// turn comes isn't looked up. None stands in anybody's way when the service can't be asked.
+// turn comes isn't looked up. When the service can't be asked, they count as good.
 using IsWanted = std::function<bool()>;
 
 // For a line of a sale.

@@ -35,7 +35,7 @@ struct NewPurchase {
         qint64 quantity = 1, price = 0;  // of one
         qint64 total() const { return quantity * price; }
     };
-    QString supplier;  // who isn't known yet is noted among the suppliers
+    QString supplier;  // a new name is noted among the suppliers
     std::vector<Line> lines;
     std::optional<DateTime> begun;  // when the form was opened
 

@@ -4,9 +4,9 @@
 
 #include "app/records/stock.h"
 
-// Where stock entries wait on disk. Whatever happens to the program, the file holds them as they were before a change
-// or as they were after it. Several windows of the program may change it: each change begins with what is there.
-// It works at once, so it belongs off the event loop.
+// Stock entries that wait on disk. Even when the program is killed, the file holds them as they were before a change or
+// after it. Several windows of the program may change it: each change begins with what is there. It blocks while it
+// reads and writes, so it belongs off the event loop.
 
 using PendingStockEntries = std::vector<PendingStockEntry>;
 

@@ -2,7 +2,7 @@
 
 #include "app/core/api_client.h"
 
-// Whom the shop buys from.
+// The shop's suppliers.
 
 struct Supplier {
     qint64 id = 0;

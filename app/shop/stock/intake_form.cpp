@@ -127,7 +127,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         const auto isWanted = [=, this] { return isShown() && !form_.isSaving() && row->cleanNumber() == number; };
         const QString refusal = co_await imeiIntakeBlocker(providers(), number, isWanted);
         if (refusal.isEmpty() || !isWanted()) co_return;
-        row->notice = refusal;
+        row->checkRefusal = refusal;
         judgeNumbers();
     }
 
@@ -141,11 +141,11 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
                 const QString misread = number.isEmpty() ? "" : validateImeiOrSerial(number, line->codeAsked());
                 const bool isNumbered = !number.isEmpty() && misread.isEmpty();
                 const bool isDoubled = isNumbered && !known.insert(number).second;
-                const QString refusal = !row->told.isEmpty()     ? row->told
-                                        : !row->notice.isEmpty() ? row->notice
-                                        : isDoubled              ? "Ce numéro est saisi deux fois."
-                                        : number.size() == 15    ? misread
-                                                                 : "";  // a shorter number is still being typed
+                const QString refusal = !row->saveRefusal.isEmpty()    ? row->saveRefusal
+                                        : !row->checkRefusal.isEmpty() ? row->checkRefusal
+                                        : isDoubled                    ? "Ce numéro est saisi deux fois."
+                                        : number.size() == 15          ? misread
+                                                                       : "";  // a shorter number is still being typed
                 if (refusal == row->refusal && isNumbered == row->isNumbered) continue;
                 if (refusal != row->refusal && !refusal.isEmpty()) line->isCollapsed = false;
                 row->refusal = refusal;
@@ -288,7 +288,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
 
     void refuse(const Line& line, const DeviceRow& row, const QString& message) {
         if (line->isWithoutNumbers()) line->setWithoutNumbers(false);
-        row->told = message;
+        row->saveRefusal = message;
         judgeNumbers();
         const auto index = std::ranges::find(line->rows(), row) - line->rows().begin();
         refuse(line, QString{"Appareil %1 : %2"}.arg(index + 1).arg(message));
@@ -315,8 +315,8 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     void refuse(const Line& line, const ApiException& refusal) {
         DeviceRow refused;
         for (int i = 0; const DeviceRow row = line->rowOfDeclared(i); ++i) {
-            row->told = refusal.fieldError(QString{"imeis.%1.numero"}.arg(i));
-            if (!refused && !row->told.isEmpty()) refused = row;
+            row->saveRefusal = refusal.fieldError(QString{"imeis.%1.numero"}.arg(i));
+            if (!refused && !row->saveRefusal.isEmpty()) refused = row;
         }
         if (refused && line->isWithoutNumbers()) line->setWithoutNumbers(false);
         line->form.refuse(std::make_exception_ptr(refusal));

@@ -87,8 +87,8 @@ StockIntakeLine::Row StockIntakeLine::nextRow() {
         const auto line = weakLine.lock();
         const Row row = weakRow.lock();
         if (!line || !row) return;
-        row->notice.clear();
-        row->told.clear();
+        row->checkRefusal.clear();
+        row->saveRefusal.clear();
         line->latest_ = row;
         line->owner_.onNumber(row);
     });
@@ -274,5 +274,5 @@ StockIntakeLine::Row StockIntakeLine::rowOfDeclared(int index) const {
 
 void StockIntakeLine::forgetRefusals() {
     form.forgetErrors();
-    for (const Row& row : rows_) row->told.clear();
+    for (const Row& row : rows_) row->saveRefusal.clear();
 }

@@ -10,9 +10,9 @@ struct IntakeDeviceRow {
     TextControl number, price;
     bool hasOwnPrice = false;  // typed here: it no longer follows the line's
     bool isNumbered = false;   // rightly
-    QString notice;            // why a device with this number can't come in, as far as the service was asked
-    QString told;              // what was wrong with it at the last attempt to save
-    QString refusal;           // what is shown of all this
+    QString checkRefusal;      // why a device with this number can't come in, as far as the service was asked
+    QString saveRefusal;       // from the last attempt to save
+    QString refusal;           // the one that is shown
 
     QString cleanNumber() const { return normalizeDeviceIdentifier(number.text()); }
     Subscription typing;

@@ -7,7 +7,7 @@ struct PendingEntriesBanner {
     View build(Context& context) const;
 };
 
-// Shows nothing: as long as it is there, they go out by themselves, whichever screen is open.
+// Invisible: sends these entries by itself, whichever screen is open.
 struct PendingEntriesSending {
     class State;
     static OpenedPart open();

@@ -3,7 +3,7 @@
 #include "app/records/stock.h"
 #include "engine/views/view.h"
 
-// Units that another of the user's shops gets. Nothing is sold.
+// Sends units to another of the user's shops, without a sale.
 struct TransferStart {
     qint64 stockId = 0, available = 0;
     ProduitModel product;
