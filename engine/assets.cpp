@@ -4,8 +4,8 @@
 #include <QFontDatabase>
 #include <QResource>
 
-void useAssets() {
-    static const bool areFontsKnown = [] {
+void loadFonts() {
+    static const bool areLoaded = [] {
         for (QDirIterator files{":/fonts", QDir::Files, QDirIterator::Subdirectories}; files.hasNext();) {
             const QResource file{files.next()};  // read where it lies: a copy of all would take longer than the rest
             QFontDatabase::addApplicationFontFromData(
@@ -13,5 +13,5 @@ void useAssets() {
         }
         return true;
     }();
-    Q_UNUSED(areFontsKnown);
+    Q_UNUSED(areLoaded);
 }

@@ -41,7 +41,7 @@ Task<void> delay(Millis wait);
 
 // The task's value, or nothing when it takes longer than `limit`. The task itself goes on.
 template <class T>
-Task<std::optional<T>> within(Millis limit, Task<T> task);
+Task<std::optional<T>> withTimeout(Millis limit, Task<T> task);
 
 // While one lives, time stands still until it is advanced. Everything that falls due runs in order, and what it
 // posts to the event loop runs before the next.
@@ -55,7 +55,7 @@ public:
 // ---
 
 template <class T>
-Task<std::optional<T>> within(Millis limit, Task<T> task) {
+Task<std::optional<T>> withTimeout(Millis limit, Task<T> task) {
     const Promise<std::optional<T>> answer;
     start([](Task<T> task, Promise<std::optional<T>> answer) -> Task<void> {
         try {

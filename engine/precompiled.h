@@ -18,7 +18,7 @@
 #include <vector>
 
 #include "engine/clock.h"
-#include "engine/fields.h"
+#include "engine/record_fields.h"
 #include "engine/views/box.h"
 #include "engine/views/close_guard.h"
 #include "engine/views/field.h"

@@ -39,9 +39,9 @@ public:
 
     void refresh();     // makes the value when it is missing or out of date; a failure is a value like another
     void invalidate();  // the next reading makes it anew
-    void loadAgain();   // what it was loaded from elsewhere for it, quietly
+    void loadAgain();   // with what it was made from, as far as that is remote; quietly
     void loadAgainIfOld();
-    void replaceMaking();  // whatever is still under way comes too late from now on
+    void discardPending();  // whatever is still under way comes too late from now on
     [[nodiscard]] Subscription listen(std::function<void()> onChange);
     virtual bool isLoaded() const { return false; }  // it was waited for, and nothing is under way
     virtual bool isOld() const { return false; }
@@ -70,9 +70,9 @@ private:
     void watch(const std::shared_ptr<ProviderNode>& source);
     void loadAgain(bool (ProviderNode::*isDue)() const);
     void becomeUnsure();
-    void tellOthers();
+    void tellDependants();
     bool hasNewerSource();
-    bool isUsedTo(const std::shared_ptr<ProviderNode>& source) const;  // from this making or the last
+    bool hasUsed(const std::shared_ptr<ProviderNode>& source) const;  // from this making or the last
     void tellListeners();
     void release();  // lets go of what the last making held
 
@@ -83,7 +83,7 @@ private:
     std::map<int, Listener> listeners_;
     Freshness freshness_ = Freshness::Unmade;
     int version_ = 0, build_ = 0, lastListener_ = 0, owner_ = 0;
-    bool isQueued_ = false, isFromElsewhere_ = false, isLookedThrough_ = false;
+    bool isQueued_ = false, isRemote_ = false, isVisited_ = false;
 };
 
 template <class T>
@@ -96,7 +96,7 @@ public:
         if (!value_) throw std::logic_error{"a provider needs its own value"};
         return *value_;
     }
-    const T* known() const { return value_.get(); }
+    const T* peek() const { return value_.get(); }
     void set(T value) {
         const bool hadFailed = std::exchange(failure_, nullptr) != nullptr;
         if constexpr (std::equality_comparable<T>) {
@@ -121,12 +121,12 @@ public:
     const std::vector<Entry>& nodesOf(const void* provider) { return nodes_[provider]; }
     void add(const void* provider, Entry entry);
 
-    void settle();  // brings everything watched up to date and tells who listens
-    bool isSettled() const { return queued_.empty(); }
+    void flush();  // brings everything watched up to date and calls the listeners
+    bool isFlushed() const { return queued_.empty(); }
     std::vector<std::shared_ptr<ProviderNode>> listenedTo() const;
     void close();  // lets every value go
 
-    std::map<const void*, std::shared_ptr<const void>> replacements;  // bodies put in place of a provider's own
+    std::map<const void*, std::shared_ptr<const void>> replacements;  // bodies instead of a provider's own
     int owner = 0;                                                    // counts those who used the program
 
 private:

@@ -42,15 +42,15 @@ void ProviderNode::loadAgain() { loadAgain(&ProviderNode::isLoaded); }
 void ProviderNode::loadAgainIfOld() { loadAgain(&ProviderNode::isOld); }
 
 void ProviderNode::loadAgain(bool (ProviderNode::*isDue)() const) {
-    if (std::exchange(isLookedThrough_, true)) return;  // values made of each other lead back here
+    if (std::exchange(isVisited_, true)) return;  // values made of each other lead back here
     for (const Source& source : std::vector{sources_}) source.node->loadAgain(isDue);
-    isLookedThrough_ = false;
+    isVisited_ = false;
     const bool changesElsewhere =
-        std::ranges::any_of(sources_, [](const Source& source) { return source.node->isFromElsewhere_; });
+        std::ranges::any_of(sources_, [](const Source& source) { return source.node->isRemote_; });
     if (changesElsewhere && (this->*isDue)()) invalidate();
 }
 
-void ProviderNode::replaceMaking() {
+void ProviderNode::discardPending() {
     if (const auto store = store_.lock()) owner_ = store->owner;
     ++build_;
     if (freshness_ != Freshness::Unmade) freshness_ = Freshness::Fresh;
@@ -58,14 +58,14 @@ void ProviderNode::replaceMaking() {
 
 void ProviderNode::changed() {
     ++version_;
-    tellOthers();
+    tellDependants();
 }
 
 void ProviderNode::becomeUnsure() {
-    if (freshness_ == Freshness::Fresh) freshness_ = Freshness::Unsure, tellOthers();
+    if (freshness_ == Freshness::Fresh) freshness_ = Freshness::Unsure, tellDependants();
 }
 
-void ProviderNode::tellOthers() {
+void ProviderNode::tellDependants() {
     for (ProviderNode* dependant : std::vector{dependants_}) dependant->becomeUnsure();
     if (const auto store = store_.lock(); store && !listeners_.empty()) store->queue(shared_from_this());
 }
@@ -78,7 +78,7 @@ void ProviderNode::watch(const std::shared_ptr<ProviderNode>& source) {
     source->dependants_.push_back(this);
 }
 
-bool ProviderNode::isUsedTo(const std::shared_ptr<ProviderNode>& source) const {
+bool ProviderNode::hasUsed(const std::shared_ptr<ProviderNode>& source) const {
     return std::ranges::find(sources_, source, &Source::node) != sources_.end() ||
            std::ranges::find(lastSources_, source.get()) != lastSources_.end();
 }
@@ -119,7 +119,7 @@ void ProviderStore::queue(std::shared_ptr<ProviderNode> node) {
     QMetaObject::invokeMethod(
         qApp,
         [weak = weak_from_this()] {
-            if (const auto store = weak.lock()) store->settle();
+            if (const auto store = weak.lock()) store->flush();
         },
         Qt::QueuedConnection);
 }
@@ -148,7 +148,7 @@ void ProviderStore::makeRoomLater() {
     });
 }
 
-void ProviderStore::settle() {
+void ProviderStore::flush() {
     while (!queued_.empty()) {
         for (const auto& node : std::exchange(queued_, {})) {
             node->isQueued_ = false;
@@ -178,8 +178,8 @@ void Providers::loadAgainWhatIsOld() const {
     for (const auto& node : store_->listenedTo()) node->loadAgainIfOld();
 }
 
-void Ref::comesFromElsewhere() const {
-    if (const auto node = node_.lock()) node->isFromElsewhere_ = true;
+void Ref::markRemote() const {
+    if (const auto node = node_.lock()) node->isRemote_ = true;
 }
 
 bool Ref::isCurrent() const {
@@ -193,7 +193,7 @@ void Ref::watchNode(const std::shared_ptr<ProviderNode>& source) const {
 
 void Ref::renewIfOld(const std::shared_ptr<ProviderNode>& source) const {
     const auto node = node_.lock();
-    if (!node || node->build_ != build_ || node->isUsedTo(source) || source->isListenedTo()) return;
+    if (!node || node->build_ != build_ || node->hasUsed(source) || source->isListenedTo()) return;
     // The sources of this making's own sources are new enough. To load it again would begin them and this making anew,
     // and never end where they take long.
     std::vector<const ProviderNode*> used{node.get()};

@@ -63,13 +63,13 @@ public:
 
     // The value in hand, however old, without having it made; null when there is none.
     template <class Source, class... Key>
-    const typename Source::Value* known(const Source& source, const Key&... key) const;
+    const typename Source::Value* peek(const Source& source, const Key&... key) const;
 
     // A loader's data, once it is there; its failure otherwise. What failed a while ago is tried again.
     template <class T, class K, class... Key>
     Task<T> load(const Loader<T, K>& loader, Key... key) const;
 
-    // Puts a value in place until the provider's sources change or it is invalidated. A loader that nobody has read yet
+    // Sets the value until the provider's sources change or it is invalidated. A loader that nobody has read yet
     // shows it while it loads for its first reader.
     template <class T>
     void set(const Provider<T>& provider, std::type_identity_t<T> value) const;
@@ -83,8 +83,8 @@ public:
     template <class Source, class... Key>
     void invalidate(const Source& source, const Key&... key) const;
 
-    // Values from elsewhere are changed by others, too. Values loaded with their help are loaded again when somebody
-    // begins to watch them and they are old, and when these are called while somebody watches them.
+    // Remote values are changed by others, too. Values loaded with their help are loaded again when somebody begins to
+    // watch them and they are old, and when these are called while somebody watches them.
     void loadAgainWhatIsOld() const;
     void loadAgainWhatIsWatched() const;
 
@@ -95,12 +95,12 @@ public:
     template <class Source, class... Key>
     [[nodiscard]] Subscription listen(std::function<void()> onChange, const Source& source, const Key&... key) const;
 
-    // Another body for a provider, given before its first reading.
+    // Gives a provider another body, before its first reading.
     template <class T>
     void replace(const Provider<T>& provider, std::type_identity_t<std::function<T(Ref&)>> make) const;
 
-    void settle() const { store_->settle(); }  // now, instead of at the next turn of the event loop
-    bool isSettled() const { return store_->isSettled(); }
+    void flush() const { store_->flush(); }  // now, instead of at the next turn of the event loop
+    bool isFlushed() const { return store_->isFlushed(); }
     void close() const { store_->close(); }
 
 protected:
@@ -127,8 +127,8 @@ public:
     template <class T, class K, class... Key>
     Task<T> watchLoaded(const Loader<T, K>& loader, Key... key) const;
 
-    bool isCurrent() const;           // false once the value was made anew or let go
-    void comesFromElsewhere() const;  // see loadAgainWhatIsOld
+    bool isCurrent() const;   // false once the value was made anew or let go
+    void markRemote() const;  // the value comes from the service: see loadAgainWhatIsOld
 
 private:
     void watchNode(const std::shared_ptr<ProviderNode>& source) const;

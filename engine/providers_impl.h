@@ -117,15 +117,15 @@ const typename Source::Value& Providers::read(const Source& source, const Key&..
 }
 
 template <class Source, class... Key>
-const typename Source::Value* Providers::known(const Source& source, const Key&... key) const {
-    return valueIn<typename Source::Value>(node(source, key...)).known();
+const typename Source::Value* Providers::peek(const Source& source, const Key&... key) const {
+    return valueIn<typename Source::Value>(node(source, key...)).peek();
 }
 
 template <class T, class K, class... Key>
 Task<T> Providers::load(const Loader<T, K>& loader, Key... key) const {
     const auto loading = node(loader, key...);
     const auto& now = valueIn<Loaded<T>>(loading);
-    if (const auto* last = now.known(); last && last->hasFailed() && loading->isOld()) loading->invalidate();
+    if (const auto* last = now.peek(); last && last->hasFailed() && loading->isOld()) loading->invalidate();
     loading->refresh();
     while (now.value().isLoading) {
         const Promise<Nothing> change;
@@ -153,7 +153,7 @@ template <class T, class Key>
 void Providers::setData(const Loader<T, Key>& loader, const std::type_identity_t<Key>& key,
                         std::type_identity_t<T> data) const {
     const auto changed = node(loader, key);
-    changed->replaceMaking();
+    changed->discardPending();
     valueIn<Loaded<T>>(changed).set({std::make_shared<const T>(std::move(data)), nullptr, false});
 }
 

@@ -4,7 +4,7 @@
 #include <QString>
 
 // Writes the file whole or not at all, with the folders that lead to it; throws with the system's reason. It reaches
-// the disk before it takes the place of the old one.
+// the disk before it replaces the old one.
 void saveFile(const QString& path, const QByteArray& content);
 
 // The same for what can be done without; false when it failed.

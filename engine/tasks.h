@@ -10,7 +10,7 @@
 
 class QThreadPool;
 
-// Work that nobody waits for. A failure goes to the debug log behind `prefix`.
+// Starts work that nobody waits for. A failure goes to the debug log behind `prefix`.
 void start(Task<void> task, QString prefix = "Tâche interrompue : ");
 
 // The message of a failure, for the debug log.
@@ -53,7 +53,7 @@ private:
         std::vector<std::coroutine_handle<>> waiters;
     };
     void resume() const {
-        const auto state = state_;  // a waiter may drop the last Answer
+        const auto state = state_;  // a waiter may drop the last Promise
         noteSettled(state.get());
         const ScreenCode running;
         for (auto waiter : std::exchange(state->waiters, {})) waiter.resume();

@@ -65,7 +65,7 @@ private:
     Qt::Edges pointed_;
 };
 
-// It answers at once; null when it doesn't listen yet.
+// The application answers at once; null when it doesn't listen yet.
 Json applicationAnswer(const QString& question) {
     const auto answer = std::make_shared<Json>();
     callChannel(windowEventsChannel, question, {}, [answer](const Json& value, const auto&) { *answer = value; });
@@ -109,7 +109,7 @@ void MainWindow::host(QWidget* view) {
 
 void MainWindow::showFirstFrame() {
     if (std::exchange(hasShownFrame_, true)) return;
-    setGeometry(geometry() & screen()->availableGeometry());  // the window gets this place when it is restored
+    setGeometry(geometry() & screen()->availableGeometry());  // which the window gets when it is restored
     showMaximized();
     activateWindow();
     // The first frame would otherwise wait for the icon.

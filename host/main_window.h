@@ -36,6 +36,5 @@ private:
 // Puts the window in front of all others, even when it was minimised.
 void bringForward(QWidget& window);
 
-// Turns a place in logical pixels into one in the pixels of a monitor with that many dots per inch. Fractions are cut
-// off.
+// Converts an area from logical pixels to those of a monitor with that many dots per inch. Fractions are cut off.
 QRect onMonitor(QRect area, double dpi);

@@ -13,7 +13,7 @@ class Platform;
 using ApplicationOpener = std::function<QWidget*(const ApplicationStart&)>;
 int runProgram(Platform& platform, const ApplicationOpener& openApplication);
 
-// The arguments after the program's name. One that is no UTF-8 stays in its place as an empty text.
+// The arguments after the program's name. One that is no UTF-8 becomes an empty text.
 QStringList argumentTexts(const QByteArrayList& commandLine);
 
 // The folder beside the program with the libraries it loads.

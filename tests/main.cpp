@@ -22,7 +22,7 @@ int main(int count, char** arguments) {
     QApplication application{count, arguments};
     for (const auto effect : {Qt::UI_General, Qt::UI_AnimateMenu})  // whatever this computer's user prefers
         QApplication::setEffectEnabled(effect);
-    useAssets();
+    loadFonts();
     application.setFont(QFont{"Inter"});  // what a text measures doesn't depend on this computer's fonts
     testing::InitGoogleMock(&count, arguments);
     const int result = RUN_ALL_TESTS();

@@ -96,8 +96,8 @@ struct EntryMark {
         if (!entry.auteur || entry.auteur->nom.isEmpty()) return disc(32, theme.muted, Icon{icon, 16});
         const View who =
             InitialsAvatar{.name = entry.auteur->nom, .photo = entry.auteur->photo.value_or(""), .size = 32};
-        return Layers{{Box{.width = 36, .height = 36, .child = Aligned{.x = 0, .y = 0, .child = who}},
-                       Pinned{.right = 0, .bottom = 0, .child = disc(16, theme.card, Icon{icon, 11, theme.accent})}}};
+        return Stack{{Box{.width = 36, .height = 36, .child = Aligned{.x = 0, .y = 0, .child = who}},
+                      Pinned{.right = 0, .bottom = 0, .child = disc(16, theme.card, Icon{icon, 11, theme.accent})}}};
     }
 };
 

@@ -53,9 +53,10 @@ class FirstSetupScreen::State final : public ViewState<FirstSetupScreen> {
         const EntryHeading heading{
             "Votre numéro",
             "C’est votre identifiant : vous vous connecterez avec ce numéro, et il figure sur vos factures."};
-        const View page = CentredPage{.children = {back, heading, DoneByEnter{submitNow, lockedWhile(isSaving, fields)},
-                                                   form_.error().isEmpty() ? View{} : DestructiveAlert{form_.error()},
-                                                   button, LegalNotice{"En créant mon compte"}}};
+        const View page =
+            CentredPage{.children = {back, heading, SubmitOnEnter{submitNow, lockedWhile(isSaving, fields)},
+                                     form_.error().isEmpty() ? View{} : DestructiveAlert{form_.error()}, button,
+                                     LegalNotice{"En créant mon compte"}}};
         return UnsavedInputGuard{.child = page};
     }
 

@@ -29,7 +29,7 @@ struct WelcomePanel {
                                 .across = Across::Start,
                                 .children = {panel.brand(context), panel.presentation(context), panel.audience()}}};
         }};
-        const View all = Layers{{Pinned{0, 0, 0, 0, discs()}, content}};
+        const View all = Stack{{Pinned{0, 0, 0, 0, discs()}, content}};
         return Box{
             .fill = fill, .clips = true, .child = Provide<FocusLine>{{ink, 2}, Provide<TextDefaults>{texts, all}}};
     }

@@ -103,7 +103,7 @@ class ChangeCodeScreen::State final : public ViewState<ChangeCodeScreen> {
             .onBack = actionIf(!isGiven, [context] { popOrGoDashboard(context); }),
             .children = {isGiven ? View{welcome} : View{}, lockedWhile(change_.isSaving(), form)},
             .foot = Column{.gap = gap16, .children = {error, button, isGiven ? View{SignOutButton{}} : View{}}}};
-        return DoneByEnter{submit, page};
+        return SubmitOnEnter{submit, page};
     }
 
     CodeChange change_{[this] { rebuild(); }};

@@ -114,11 +114,11 @@ class ComputerSignInScreen::State final : public ViewState<ComputerSignInScreen>
         };
         const View camera = picture_.isNull() ? View{} : Painted{.paint = paint};
         const View words = Column{.gap = gap8,
-                                  .children = {message_.isEmpty() ? View{} : News{text(message_, 600)},
+                                  .children = {message_.isEmpty() ? View{} : LiveRegion{text(message_, 600)},
                                                text("Sur l’ordinateur, ouvrez Tolvi : visez le code affiché.", 400)}};
         const View seen = failure_.isEmpty()
-                              ? View{Layers{{camera, sight}}}
-                              : Aligned{.child = Box{.padding = gap24, .child = News{text(failure_, 400)}}};
+                              ? View{Stack{{camera, sight}}}
+                              : Aligned{.child = Box{.padding = gap24, .child = LiveRegion{text(failure_, 400)}}};
         const auto leave = [context] { popPage(context); };
         return Column{.children = {ScreenTopBar{.title = "Connecter un ordinateur", .onBack = leave},
                                    Expanded{Box{.fill = QColor{Qt::black}, .child = seen}},

@@ -153,7 +153,7 @@ class ProfileEditScreen::State final : public ViewState<ProfileEditScreen> {
                                            .size = ButtonSize::Small,
                                            .isRound = true,
                                            .onTap = [this] { start(form_.choosePicture(context())); }};
-        const View photo = Layers{{form_.picture(92, 46), Pinned{.right = -gap8, .bottom = -gap8, .child = change}}};
+        const View photo = Stack{{form_.picture(92, 46), Pinned{.right = -gap8, .bottom = -gap8, .child = change}}};
         return form_.withRefusal(Column{.across = Across::Center, .children = {photo}});
     }
 
@@ -218,7 +218,7 @@ class ProfileCard::State final : public ViewState<ProfileCard> {
         return UnsavedInputGuard{
             .child = BorderedCard{.title = "Mon profil",
                                   .subtitle = "Votre nom et vos coordonnées sur Tolvi.",
-                                  .child = DoneByEnter{submit, lockedWhile(form_.state().isSaving(), fields)}},
+                                  .child = SubmitOnEnter{submit, lockedWhile(form_.state().isSaving(), fields)}},
             .holds = form_.hasChanges()};
     }
 

@@ -107,7 +107,7 @@ class QrSignInPanel::State final : public ViewState<QrSignInPanel> {
     View message(const Theme& theme) const {
         const bool hasFailed = !error_.isEmpty();
         const QString lost = isOutOfReach_ ? "Connexion au serveur perdue, nouvel essai…" : "";
-        return Aligned{.child = News{Text{
+        return Aligned{.child = LiveRegion{Text{
                            hasFailed ? error_ : lost,
                            {.color = hasFailed ? theme.destructive : theme.mutedText, .align = TextAlign::Center}}}};
     }

@@ -75,10 +75,10 @@ class RegistrationScreen::State final : public ViewState<RegistrationScreen> {
                                       .isWide = true,
                                       .spokenLabel = isSaving ? "Création du compte en cours" : "",
                                       .onTap = submitNow};
-        return DoneByEnter{submitNow,
-                           Column{.gap = gap16,
-                                  .children = {lockedWhile(isSaving, Column{.gap = gap24, .children = fields}), button,
-                                               form_.error().isEmpty() ? View{} : DestructiveAlert{form_.error()}}}};
+        return SubmitOnEnter{
+            submitNow, Column{.gap = gap16,
+                              .children = {lockedWhile(isSaving, Column{.gap = gap24, .children = fields}), button,
+                                           form_.error().isEmpty() ? View{} : DestructiveAlert{form_.error()}}}};
     }
 
     View narrow(Context& context) {

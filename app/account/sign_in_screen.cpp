@@ -58,7 +58,7 @@ class SignInScreen::State final : public ViewState<SignInScreen> {
                                       .isWide = true,
                                       .spokenLabel = isWaiting ? "Connexion en cours" : "",
                                       .onTap = submitNow};
-        return DoneByEnter{
+        return SubmitOnEnter{
             submitNow,
             Column{
                 .gap = gap16,
@@ -93,7 +93,7 @@ class SignInScreen::State final : public ViewState<SignInScreen> {
         return CentredPage{.children = {heading, notice(), form(false), otherWay, LegalNotice{}}};
     }
 
-    View notice() const { return notice_.isEmpty() ? View{} : View{News{InfoNote{.text = notice_}}}; }
+    View notice() const { return notice_.isEmpty() ? View{} : View{LiveRegion{InfoNote{.text = notice_}}}; }
 
     View build(Context& context) override { return isWideLayout(context) ? wide() : narrow(); }
 

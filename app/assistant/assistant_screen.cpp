@@ -135,7 +135,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
         began_ = uptime();
         clock_ = every(250ms, [this] { followClock(); });
         enter(Phase::enregistrement);
-        sayNow(context(), "Parlez, elle vous écoute.");
+        announce(context(), "Parlez, elle vous écoute.");
     }
 
     // Also while the microphone gives nothing.
@@ -171,7 +171,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
         if (!isSpeech(samples))
             co_return refuse(isLong ? "Le micro n’a rien transmis. Vérifiez qu’il est branché, puis réessayez."
                                     : "Trop court. Parlez, puis touchez le carré pour envoyer.");
-        sayNow(context(), "Un instant…");
+        announce(context(), "Un instant…");
         co_await (entry_ && entry_->isHeard() ? answer(samples) : question(samples));
     }
 
@@ -245,7 +245,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
         moveSound(providers(), said.voix, 0ms);  // the user may have paused the same words earlier
         co_await playSound(providers(), said.voix, std::move(fetch));
         if (isShown() && soundCalled(context(), said.voix).failure != SoundFailure::None)
-            sayNow(context(), said.reponse);
+            announce(context(), said.reponse);
     }
 
     void add(const ReponseAssistant& said, bool isAloud) {
@@ -256,7 +256,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
             };
             start(speak(said, fetch));
         } else {
-            sayNow(context(), said.reponse);
+            announce(context(), said.reponse);
         }
         rebuild();
     }
@@ -364,7 +364,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
             .label = "Réessayer", .look = ButtonLook::Outline, .size = ButtonSize::Small, .onTap = [this] {
                 again_();
             }};
-        const View text = News{Text{problem_, {.color = themeOf(context()).destructive}}};
+        const View text = LiveRegion{Text{problem_, {.color = themeOf(context()).destructive}}};
         return Row{.gap = gap12, .children = {Expanded{text}, again_ ? View{retry} : View{}}};
     }
 

@@ -31,11 +31,11 @@ struct ApiRequest {
     Millis limit = ApiClient::patience;
     bool wantsBytes = false;
     bool isFresh = false;             // the offline cache is no answer
-    bool isAside = false;             // whatever it reads or writes, the shop's pages stay as they were
+    bool isOutsideShopData = false;   // whatever it reads or writes, the shop's pages stay as they were
     std::optional<qint64> shop = {};  // none: the active one
 
     bool isReading() const { return method == "GET"; }
-    bool changesShopData() const { return !isReading() && !isAside; }
+    bool changesShopData() const { return !isReading() && !isOutsideShopData; }
 };
 
 struct Body {
@@ -91,7 +91,7 @@ Task<Body> readBody(QByteArray text) {
     co_return co_await offLoop<Body>([text] { return bodyOf(text); });
 }
 
-// --- What happens around every request: who asks, what the cache keeps and answers, what a write changes.
+// --- Around every request: credentials, the offline cache, and the news of a write.
 
 struct Credentials {
     qint64 user = 0;
@@ -101,8 +101,8 @@ struct Credentials {
 
 // Requests that open a session neither wait for one nor tell it: the key store may be locked.
 bool opensSession(const QString& path) {
-    static const QRegularExpression doors{"^/auth/(connexion|inscription|social|qr(/[^/]+)?)$"};
-    return doors.match(path).hasMatch();
+    static const QRegularExpression signIns{"^/auth/(connexion|inscription|social|qr(/[^/]+)?)$"};
+    return signIns.match(path).hasMatch();
 }
 
 Task<Credentials> currentCredentials(Providers providers) {
@@ -137,7 +137,8 @@ void keepForOffline(const OfflineCacheStore& cache, const CacheRequest& request,
         cache.writeCacheEntry(request, answer.bytes);
 }
 
-// After a write the screens show more than an answer from before it, which is then no help to those that had one.
+// The requests that were answered in this run. After a write, a cached answer from before it is no help to screens that
+// have shown one already.
 struct Answered {
     QSet<QString> requests;          // read in this run
     QHash<QString, DateTime> pages;  // when they were last read, by location
@@ -157,7 +158,7 @@ void countUp(const Providers& providers, const Provider<int>& revision) {
     providers.set(revision, providers.read(revision) + 1);
 }
 
-// Not people and money. Whatever else is written may.
+// Writes about people and money move none. All others may.
 bool mayMoveGoods(const QString& path) {
     static const QRegularExpression others{"^/(budget|caisses|clients|dettes|factures|fournisseurs|paiements)(/|$)"};
     return !others.match(path).hasMatch();
@@ -179,7 +180,7 @@ void noteRead(const Providers& providers, const QString& signature, const std::o
 }
 
 Task<std::optional<ApiAnswer>> answerFromCache(Providers providers, OfflineCacheStore cache, CacheRequest request,
-                                               bool mayBeOld, bool isAside, QString page) {
+                                               bool mayBeOld, bool isOutsideShopData, QString page) {
     if (mayBeOld) providers.set(isMissingAnswersProvider, true);
     std::optional<CacheEntry> entry;
     if (mayBeOld && request.isCacheable()) entry = co_await cache.readCacheEntry(request);
@@ -187,7 +188,7 @@ Task<std::optional<ApiAnswer>> answerFromCache(Providers providers, OfflineCache
     const auto& pages = providers.read(answeredProvider).pages;
     const auto read = pages.find(page);
     std::optional<DateTime> shown;
-    if (entry && !isAside)
+    if (entry && !isOutsideShopData)
         shown = entry->date;
     else if (read != pages.end())
         shown = *read;
@@ -204,7 +205,7 @@ ApiException failureOf(const HttpFailure& http) {
     if (reason == AnswerTooLong) return ApiException{"La réponse de Tolvi est trop longue pour être lue."};
     const bool isSlow = reason == ConnectingTooSlow || reason == AnsweringTooSlow;
     ApiException failure{isSlow                 ? QString{"La connexion est trop lente. Réessayez."}
-                         : reason == NotTrusted ? QString{"Connexion non sûre. "} + howToBeTrusted
+                         : reason == NotTrusted ? QString{"Connexion non sûre. "} + untrustedLineAdvice
                                                 : notReached};
     failure.isConnectivity = reason == ConnectingTooSlow || reason == NotReached || reason == NotTrusted;
     failure.isDone = http.status >= 200 && http.status < 300;
@@ -223,18 +224,18 @@ HttpRequest httpRequest(const ApiRequest& request, const Credentials& credential
 
 Task<ApiAnswer> send(Providers providers, ApiRequest request) {
     const QString page = currentLocation(providers);  // the answer may come on another one, or after the last
-    const bool isDoor = opensSession(request.path);
+    const bool isSignIn = opensSession(request.path);
     Credentials credentials;
-    if (!isDoor) credentials = co_await currentCredentials(providers);
+    if (!isSignIn) credentials = co_await currentCredentials(providers);
     if (request.shop) credentials.space = QByteArray::number(*request.shop);
     const HttpRequest sent = httpRequest(request, credentials);
     const OfflineCacheStore cache = providers.read(offlineCacheStoreProvider);
     const CacheRequest cached{request.path, request.query, credentials.authorization, credentials.space};
 
-    HttpAnswer http;
+    HttpResponse http;
     std::optional<HttpFailure> failure;
     try {
-        http = co_await exchange(sent);
+        http = co_await sendHttpRequest(sent);
     } catch (const HttpFailure& known) {
         failure = known;
     }
@@ -244,7 +245,7 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
     providers.set(isLineUntrustedProvider, failure && failure->reason == HttpFailure::NotTrusted);
     if (isOutOfReach) {
         auto kept = co_await answerFromCache(providers, cache, cached, request.isReading() && !request.isFresh,
-                                             request.isAside, page);
+                                             request.isOutsideShopData, page);
         if (kept) co_return *std::move(kept);
     }
     if (failure) {
@@ -267,41 +268,41 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
         }
     }
     markOnline(providers);
-    if (!isDoor && answer.isSuccess() && areCurrent(providers, credentials)) cache.noteCacheSession(cached.session);
+    if (!isSignIn && answer.isSuccess() && areCurrent(providers, credentials)) cache.noteCacheSession(cached.session);
     if (request.isReading()) {
         keepForOffline(cache, cached, answer);
-        noteRead(providers, cached.signature, request.isAside ? std::nullopt : std::optional{page});
+        noteRead(providers, cached.signature, request.isOutsideShopData ? std::nullopt : std::optional{page});
     }
     // Also when it is refused: somebody else may have been quicker.
     if (request.changesShopData()) noteWrite(providers, mayMoveGoods(request.path));
-    if (!isDoor && areCurrent(providers, credentials)) reviewAccess(providers, request.path, answer.status);
+    if (!isSignIn && areCurrent(providers, credentials)) reviewAccess(providers, request.path, answer.status);
     co_return answer;
 }
 
-// --- What callers see: a body, or a failure with a text for the user.
+// --- For callers: a body, or a failure with a text for the user.
 
-Task<ApiAnswer> succeed(Providers providers, ApiRequest request) {
+Task<ApiAnswer> answerOrFailure(Providers providers, ApiRequest request) {
     ApiAnswer answer = co_await send(std::move(providers), std::move(request));
     if (!answer.isSuccess()) throw ApiException::fromResponse(answer.status, answer.body.json.value_or(Json{}));
     co_return answer;
 }
 
-Task<Json> succeedWithJson(Providers providers, ApiRequest request) {
-    ApiAnswer answer = co_await succeed(std::move(providers), std::move(request));
+Task<Json> jsonOrFailure(Providers providers, ApiRequest request) {
+    ApiAnswer answer = co_await answerOrFailure(std::move(providers), std::move(request));
     if (!answer.body.json) throw ApiException{somethingWentWrong};
     co_return *std::move(answer.body.json);
 }
 
-Task<Json> succeedWithObject(Providers providers, ApiRequest request) {
+Task<Json> objectOrFailure(Providers providers, ApiRequest request) {
     const bool isFresh = request.isFresh;
-    Json body = co_await succeedWithJson(std::move(providers), std::move(request));
+    Json body = co_await jsonOrFailure(std::move(providers), std::move(request));
     if (!body.is_object()) throw JsonFailure{"the answer is no object"};
     if (isFresh && jsonAt(body, "data").is_null()) throw JsonFailure{"the answer tells nothing"};
     co_return body;
 }
 
-Task<QByteArray> succeedWithBytes(Providers providers, ApiRequest request) {
-    co_return (co_await succeed(std::move(providers), std::move(request))).bytes;
+Task<QByteArray> bytesOrFailure(Providers providers, ApiRequest request) {
+    co_return (co_await answerOrFailure(std::move(providers), std::move(request))).bytes;
 }
 
 QByteArray bodyText(const Json& body) { return body.is_null() ? QByteArray{} : writeJson(body); }
@@ -385,17 +386,17 @@ QString ApiException::fieldError(const QString& field) const {
 }
 
 Task<Json> ApiClient::getJson(QString path, Json query) const {
-    return succeedWithObject(providers_,
-                             {.method = "GET", .path = path, .query = withoutEmpty(query), .isAside = isAside_});
+    return objectOrFailure(
+        providers_,
+        {.method = "GET", .path = path, .query = withoutEmpty(query), .isOutsideShopData = isOutsideShopData_});
 }
 
 Task<Json> ApiClient::getFresh(QString path, Json query) const {
-    return succeedWithObject(providers_,
-                             {.method = "GET", .path = path, .query = withoutEmpty(query), .isFresh = true});
+    return objectOrFailure(providers_, {.method = "GET", .path = path, .query = withoutEmpty(query), .isFresh = true});
 }
 
 Task<Json> ApiClient::getInShop(qint64 shop, QString path) const {
-    return succeedWithObject(providers_, {.method = "GET", .path = path, .shop = shop});
+    return objectOrFailure(providers_, {.method = "GET", .path = path, .shop = shop});
 }
 
 Task<Json> ApiClient::post(QString path, Json body) const { return send({"POST", path, std::move(body)}); }
@@ -405,34 +406,34 @@ Task<Json> ApiClient::put(QString path, Json body) const { return send({"PUT", p
 Task<Json> ApiClient::deleteJson(QString path, Json body) const { return send({"DELETE", path, std::move(body)}); }
 
 Task<Json> ApiClient::send(ApiWrite write) const {
-    return succeedWithJson(providers_, {.method = write.method,
-                                        .path = write.path,
-                                        .body = bodyText(write.body),
-                                        .isAside = isAside_ || write.isAside});
+    return jsonOrFailure(providers_, {.method = write.method,
+                                      .path = write.path,
+                                      .body = bodyText(write.body),
+                                      .isOutsideShopData = isOutsideShopData_ || write.isOutsideShopData});
 }
 
 Task<Json> ApiClient::postMultipart(QString path, std::vector<FormPart> form, Millis limit) const {
     const QByteArray boundary = "tolvi-" + QUuid::createUuid().toByteArray(QUuid::Id128);
-    return succeedWithJson(providers_, {.method = "POST",
-                                        .path = path,
-                                        .body = uploadBody(form, boundary),
-                                        .contentType = "multipart/form-data; boundary=" + boundary,
-                                        .limit = limit,
-                                        .isAside = isAside_});
+    return jsonOrFailure(providers_, {.method = "POST",
+                                      .path = path,
+                                      .body = uploadBody(form, boundary),
+                                      .contentType = "multipart/form-data; boundary=" + boundary,
+                                      .limit = limit,
+                                      .isOutsideShopData = isOutsideShopData_});
 }
 
 Task<QByteArray> ApiClient::getBytes(QString path, Millis limit) const {
-    return succeedWithBytes(providers_, {.method = "GET", .path = path, .limit = limit, .wantsBytes = true});
+    return bytesOrFailure(providers_, {.method = "GET", .path = path, .limit = limit, .wantsBytes = true});
 }
 
-ApiClient ApiClient::aside() const {
+ApiClient ApiClient::outsideShopData() const {
     ApiClient client = *this;
-    client.isAside_ = true;
+    client.isOutsideShopData_ = true;
     return client;
 }
 
 const Provider<ApiClient> apiClientProvider{[](Ref& ref) {
-    ref.comesFromElsewhere();
+    ref.markRemote();
     if (ref.watch(sessionRevisionProvider) > 0) {
         ref.read(offlineCacheStoreProvider).clearCacheFolder();
         ref.read(pictureSourceProvider)->forget();
@@ -457,7 +458,5 @@ void noteShopDataChange(const Providers& providers) {
     countUp(providers, shopDataRevisionProvider);
     countUp(providers, goodsRevisionProvider);
 }
-
-QDate dayAtService(const QDate& day) { return day.isValid() ? day : now().date(); }
 
 QString pathSegment(const QString& text) { return QString::fromLatin1(QUrl::toPercentEncoding(text)); }

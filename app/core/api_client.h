@@ -3,8 +3,8 @@
 #include "app/records/page.h"
 #include "engine/providers.h"
 
-// The one way to the service. Every request carries the session's token and the active shop; what cannot be reached is
-// answered from the offline cache; every failure tells the user what happened, in French.
+// All requests to the service go through here. Each carries the session's token and the active shop; without a line it
+// is answered from the offline cache; every failure tells the user what happened, in French.
 
 struct ApiException : std::runtime_error {
     explicit ApiException(QString message, std::optional<int> statusCode = std::nullopt);
@@ -35,7 +35,7 @@ struct ApiWrite {
     QByteArray method;  // "POST", "PUT" or "DELETE"
     QString path;
     Json body = nullptr;
-    bool isAside = false;  // see ApiClient
+    bool isOutsideShopData = false;  // see ApiClient::outsideShopData
 };
 
 // Paths begin with "/" and are relative to the API. They fail with ApiException, or with JsonFailure when an answer is
@@ -46,7 +46,8 @@ struct ApiWrite {
 //     const auto debts = co_await ApiClient{providers}.get<PageModel<DetteModel>>("/dettes", {{"page", 2}});
 //
 // After every write, screens read the shop's data again. A write that no list of the shop shows, such as a message or a
-// read mark, goes through `aside()`, which spares them that.
+// read mark, goes through `outsideShopData()`, which spares them that. Nor do answers to such a client tell how old the
+// page's data is.
 class ApiClient {
 public:
     static constexpr Millis patience = 20s;  // for the answer to begin, and between two pieces of it
@@ -58,7 +59,7 @@ public:
     template <class T>
     Task<T> post(QString path, Json body = nullptr) const;
 
-    // As it is now: never from the offline cache, and a failure when nothing is told.
+    // The present state: never from the offline cache, and a failure when nothing is told.
     template <class T>
     Task<T> getFresh(QString path, Json query = Json::object()) const;
 
@@ -73,23 +74,20 @@ public:
     Task<Json> postMultipart(QString path, std::vector<FormPart> form, Millis limit = patience) const;
     Task<QByteArray> getBytes(QString path, Millis limit = patience) const;
 
-    ApiClient aside() const;  // whose writes leave the shop's data alone
+    ApiClient outsideShopData() const;  // for requests that don't concern it
 
 private:
     Providers providers_;
-    bool isAside_ = false;
+    bool isOutsideShopData_ = false;
 };
 
-// The client of the present session. Providers that watch it load again when another session takes its place.
+// The client of the present session. Providers that watch it load again when another session replaces it.
 extern const Provider<ApiClient> apiClientProvider;
 
 // For loaders of shop data: they load again with another session, and after every write, which the revision counts.
 ApiClient watchShopData(Ref& ref);
 extern const Provider<int> shopDataRevisionProvider;
 void noteShopDataChange(const Providers& providers);  // made by somebody else, or one whose answer was lost
-
-// The day of a record; an invalid one is today.
-QDate dayAtService(const QDate& day);
 
 // A text from outside (a scanned code, an identifier) as one part of a path.
 QString pathSegment(const QString& text);

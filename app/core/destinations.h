@@ -6,7 +6,7 @@
 #include "app/core/session.h"
 #include "engine/views/view.h"
 
-// Everywhere a location leads. One line each in app/routes.cpp tells all that is known of it: the menus, the ways
+// The pages that locations lead to. One line each in app/routes.cpp tells all that is known of it: the menus, the ways
 // between pages and the frame around them read it here.
 
 enum class Audience {
@@ -28,7 +28,7 @@ enum class Frame {
     Home,  // the same as for others, but no way leads back
 };
 
-struct Visit {  // what a page is opened with
+struct Visit {  // the arguments of a page
     qint64 id = 0;
     QUrlQuery query;
     const std::any& extra;

@@ -11,8 +11,8 @@ namespace {
 constexpr Millis connectLimit = 15s;
 constexpr qint64 longestAnswer = 64 << 20;
 
-// Where requests share their connections. Those of a line that has changed go dead together and without a word, so
-// after a time-out all that begins takes fresh ones. What is under way on the old ones may still end.
+// Requests share their connections here. When the line changes, all of them go dead without a word: after a time-out,
+// new requests take fresh ones. Those under way on the old ones may still end.
 QPointer<QNetworkAccessManager> connections;
 
 QNetworkAccessManager& currentConnections() {
@@ -177,7 +177,7 @@ std::optional<DateTime> dateIn(const QByteArray& header) {
 HttpFailure::HttpFailure(Reason reason, int status)
     : std::runtime_error{textOf(reason)}, reason{reason}, status{status} {}
 
-Task<HttpAnswer> exchange(HttpRequest request) {
+Task<HttpResponse> sendHttpRequest(HttpRequest request) {
     const std::unique_ptr<QNetworkReply, QScopedPointerDeleteLater> reply{sendRequest(request)};
     const Limits limits{*reply, request};
     const Promise<Nothing> finished;
@@ -187,7 +187,7 @@ Task<HttpAnswer> exchange(HttpRequest request) {
     const int status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
     if (limits.whyEnded()) throw HttpFailure{*limits.whyEnded(), status};
     const QByteArray body = reply->readAll();
-    // Of a refusal that was cut Qt tells the one or the other, as it happens.
+    // For a refusal that was cut, Qt reports either the refusal or the cut.
     if (body.size() < reply->header(QNetworkRequest::ContentLengthHeader).toLongLong())
         throw HttpFailure{HttpFailure::Interrupted, status};
     if (!isComplete(status, reply->error())) throw HttpFailure{reasonOf(reply->error(), limits.wasSent()), status};

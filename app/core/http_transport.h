@@ -14,7 +14,7 @@ struct HttpRequest {
     Millis patience = 20s;  // for the answer to begin, and between two pieces of it
 };
 
-struct HttpAnswer {
+struct HttpResponse {
     int status = 0;
     QByteArray body;
     std::optional<DateTime> date = {};  // by the server's clock
@@ -25,7 +25,7 @@ struct HttpFailure : std::runtime_error {
     enum Reason {
         ConnectingTooSlow,
         NotReached,
-        NotTrusted,  // somebody else answers in its place, or the computer's date is wrong
+        NotTrusted,  // somebody else answers instead, or the computer's date is wrong
         AnsweringTooSlow,
         Interrupted,    // the server may have done what was asked
         AnswerTooLong,  // so it may here
@@ -38,7 +38,7 @@ struct HttpFailure : std::runtime_error {
 };
 
 // Fails with HttpFailure. Redirections are followed only for reading, and only within the same server.
-Task<HttpAnswer> exchange(HttpRequest request);
+Task<HttpResponse> sendHttpRequest(HttpRequest request);
 
 // A text as forms and queries carry it: "a b" becomes "a+b".
 QByteArray formEncoded(const QString& text);

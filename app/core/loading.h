@@ -6,19 +6,19 @@
 
 // When loaders ask the service again, other than by `watchShopData`.
 
-// For what lies in stock: after every write, but for those that move no goods.
+// For loaders of stock: they load again after every write, except those that move no goods.
 ApiClient watchGoods(Ref& ref);
 extern const Provider<int> goodsRevisionProvider, hourProvider;
 
-// For what hardly changes: once an hour, which this counts, and with another session. It tells nothing of how old a
-// page is.
+// For data that hardly changes: it is loaded again once an hour, which `hourProvider` counts, and with another session.
+// It tells nothing of how old a page is.
 //     const Loader<Tips> tipsProvider{[](Ref ref) { return loadHourly<Tips>(ref, "/astuces"); }};
 template <class T>
 Task<T> loadHourly(Ref ref, QString path) {
     ref.watch(sessionRevisionProvider);
     ref.watch(hourProvider);
     try {
-        const Json answer = co_await ApiClient{ref}.aside().getJson(path);
+        const Json answer = co_await ApiClient{ref}.outsideShopData().getJson(path);
         if (ref.read(offlineStateProvider).isOffline) ref.watch(apiClientProvider);  // the line may bring another one
         if constexpr (std::same_as<T, Json>)
             co_return jsonAt(answer, "data");

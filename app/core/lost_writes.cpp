@@ -29,8 +29,8 @@ struct LostWrite {
     AnyWrite write;
     ListBefore before;
     DateTime date;
-    double settled;       // the moment from which it can't arrive any more
-    bool isDone = false;  // the service has said so
+    double latestArrival;  // from then on it can no longer come
+    bool isDone = false;   // the service has said so
 };
 
 // Read beforehand. It may still be on its way.
@@ -48,22 +48,23 @@ struct WritesAtKey {
 const Provider<std::map<QString, WritesAtKey>> writesByKeyProvider{
     [](Ref&) { return std::map<QString, WritesAtKey>{}; }};
 
-WritesAtKey writesAt(const Providers& providers, const QString& name) {
+WritesAtKey writesAt(const Providers& providers, const QString& key) {
     const auto& all = providers.read(writesByKeyProvider);
-    const auto known = all.find(name);
+    const auto known = all.find(key);
     return known == all.end() ? WritesAtKey{} : known->second;
 }
 
-void setWrites(const Providers& providers, const QString& name, WritesAtKey writes) {
+void setWrites(const Providers& providers, const QString& key, WritesAtKey writes) {
     auto all = providers.read(writesByKeyProvider);
     if (writes == WritesAtKey{})
-        all.erase(name);
+        all.erase(key);
     else
-        all[name] = std::move(writes);
+        all[key] = std::move(writes);
     providers.set(writesByKeyProvider, std::move(all));
 }
 
-// Of an earlier run only the place is known: any newer record there that is like the present one may be the lost one.
+// Of an earlier run only the key is known: any newer record in the list that is like the present one may be the lost
+// one.
 std::shared_ptr<const LostWrite> lostBefore(const Providers& providers, const AnyWrite& write) {
     if (const auto lost = writesAt(providers, write.key).lost) return lost;
     const auto interrupted = providers.read(unansweredWritesProvider).ofEarlierRun(write.key);
@@ -79,12 +80,12 @@ bool isOfSameForm(const LostWrite& lost, const AnyWrite& write) {
     return write.begun && (lost.write.begun == write.begun || !lost.date.isBefore(*write.begun));
 }
 
-void settle(const Providers& providers, const QString& name) {
-    setWrites(providers, name, {});
-    providers.read(unansweredWritesProvider).forget(name);
+void forgetWrites(const Providers& providers, const QString& key) {
+    setWrites(providers, key, {});
+    providers.read(unansweredWritesProvider).forget(key);
 }
 
-// --- What is there since
+// --- Looking for it
 
 Task<ListBefore> listNow(AnyWrite write) {
     ListBefore list{.isKnown = false};
@@ -123,10 +124,10 @@ Task<Records> newAlike(AnyWrite write, ListBefore before) {
 // Gives all records that may be the lost one, as soon as one agrees in everything, or no write can arrive any more.
 Task<Records> arrivedSince(std::shared_ptr<const LostWrite> lost) {
     for (;;) {
-        const bool isSettled = uptime() >= lost->settled;
+        const bool isOver = uptime() >= lost->latestArrival;
         const Records alike = co_await newAlike(lost->write, lost->before);
         const bool isEqual = alike.size() == 1 && lost->write.likeness(alike.front()) >= Likeness::Twin;
-        if (isEqual || isSettled) co_return alike;
+        if (isEqual || isOver) co_return alike;
         co_await delay(betweenLooks);
     }
 }
@@ -160,7 +161,7 @@ Task<Records> lookFor(Providers providers, std::shared_ptr<const LostWrite> lost
     co_return co_await (isOwn ? arrivedOfOwn(providers, lost) : arrivedSince(lost));
 }
 
-// --- Which of them is meant
+// --- Deciding which of the records found it is
 
 // The form may have been changed since the lost write was sent. Not all that it asks for can be read in the record.
 bool isAsTyped(const AnyRecord& record, const AnyWrite& write, const LostWrite& lost) {
@@ -214,15 +215,15 @@ Task<Finding> findLost(Providers providers, std::shared_ptr<const LostWrite> los
         std::optional<AnyRecord> meant;
         if (isOwn) meant = surelyOwn(arrived, write, *lost);
         if (!meant) meant = co_await askFor(providers, arrived, write, lost);
-        if (meant || uptime() >= lost->settled) co_return Finding{meant, !meant};
+        if (meant || uptime() >= lost->latestArrival) co_return Finding{meant, !meant};
         lost = without(arrived, *lost);  // those were somebody else's: the lost one may still come
     }
 }
 
 // --- Sending
 
-void forgetPreparation(const Providers& providers, const QString& name) {
-    setWrites(providers, name, {.lost = writesAt(providers, name).lost});
+void forgetPreparation(const Providers& providers, const QString& key) {
+    setWrites(providers, key, {.lost = writesAt(providers, key).lost});
 }
 
 Task<ListBefore> listBefore(Providers providers, AnyWrite write) {
@@ -318,7 +319,7 @@ std::function<Result(Arguments...)> whileSameOwner(const std::function<bool()>& 
 Task<AnyRecord> recordAtKey(Providers providers, AnyWrite write) {
     if (const auto earlier = lostBefore(providers, write)) {
         const Finding found = co_await findLost(providers, earlier, write, isOfSameForm(*earlier, write));
-        settle(providers, write.key);
+        forgetWrites(providers, write.key);
         if (found.meant) co_return *found.meant;
     }
 
@@ -335,14 +336,14 @@ Task<AnyRecord> recordAtKey(Providers providers, AnyWrite write) {
 
     const ApiException loss = lossOf(failure);
     const bool isOver = loss.isDone || loss.statusCode;  // nothing is on its way any more
-    const double settled = uptime() + (isOver ? 0 : double(lateArrival.count()));
-    const auto lost = std::make_shared<const LostWrite>(LostWrite{write, before, now(), settled, loss.isDone});
+    const double latestArrival = uptime() + (isOver ? 0 : double(lateArrival.count()));
+    const auto lost = std::make_shared<const LostWrite>(LostWrite{write, before, now(), latestArrival, loss.isDone});
     setWrites(providers, write.key,
               {.lost = lost});  // the next attempt finds the record even if it arrives later than that
     const Finding found = co_await findLost(providers, lost, write, true);
     if (!found.meant && !found.isDeclined)
         throw loss.statusCode ? loss : ApiException{loss.mayStillCome ? notKnown : notRecorded};
-    settle(providers, write.key);
+    forgetWrites(providers, write.key);
     if (found.meant) co_return *found.meant;
     co_return co_await recordAtKey(providers, write);
 }
@@ -396,7 +397,7 @@ Task<std::any> trueOrNothing(Condition condition) { co_return co_await condition
 }  // namespace
 
 Task<void> changeOnce(Providers providers, ApiWrite change, Condition isDone) {
-    // Each kind of change has a place of its own. Its name is kept on disk, where nobody is to read what was changed.
+    // Each kind of change has a key of its own. It is kept on disk, where nobody is to read what was changed.
     const QByteArray wish = QCryptographicHash::hash(writeJson(change.body), QCryptographicHash::Sha256).toHex();
     const QString key = change.method + ' ' + change.path + ' ' + wish;
     co_await changeAnyOnce(

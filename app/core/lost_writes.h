@@ -32,8 +32,8 @@ struct RecordWrite {
     std::optional<DateTime> begun = {};  // when its form was opened: the form's own loss is found without a question
 
     // --- where it isn't as simple
-    bool isTold = true;                              // by the answer to the write
-    std::function<T(const Json& answer)> read = {};  // when it is told in its own way
+    bool isInAnswer = true;                          // the answer to the write holds the record
+    std::function<T(const Json& answer)> read = {};  // when it stands there in its own way
     std::function<Task<T>()> send = {};              // instead of posting the body
     QString listedAt = {};
     Json query = Json::object();                        // of the list
@@ -77,7 +77,7 @@ struct RecordChange {
 template <class T>
 Task<T> changeOnce(Providers providers, RecordChange<T> change);
 
-// Asks which of the records that arrived is the one that was typed: its place among them, or their number for none of
+// Asks which of the records that arrived is the one that was typed: its index among them, or their number for none of
 // them; nothing when the user leaves the question open. The frame around the screens answers it.
 struct ArrivedRecord {
     QString text;
@@ -120,7 +120,7 @@ Task<AnyRecord> sendAny(Providers providers, RecordWrite<T> write) {
         const T record = co_await write.send();
         co_return AnyRecord{record.id, record};
     }
-    if (!write.isTold) {
+    if (!write.isInAnswer) {
         co_await sendUnread(providers, {"POST", write.path, write.body});
         co_return AnyRecord{0, T{}};
     }

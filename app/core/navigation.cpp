@@ -126,7 +126,7 @@ void leaveClosedPlaces(const Providers& providers) {
     OpenPages pages = providers.read(openPagesProvider);
     std::erase_if(pages.places, [&providers](const Place& place) {
         const QString& location = place.front().location;
-        return settledLocation(providers, location) != location && !holdsEntry(place);
+        return redirectedLocation(providers, location) != location && !holdsEntry(place);
     });
     setPages(providers, std::move(pages));
 }
@@ -154,7 +154,7 @@ QString currentLocation(const Providers& providers) {
 
 void reviewLocation(const Providers& providers) {
     holdOrReturnPages(providers);
-    const QString location = currentLocation(providers), settled = settledLocation(providers, location);
+    const QString location = currentLocation(providers), settled = redirectedLocation(providers, location);
     if (settled == location) return;
     const bool wasUsers = location != startPath && !isForVisitors(location);
     if (wasUsers && settled == dashboardPath)
@@ -164,11 +164,11 @@ void reviewLocation(const Providers& providers) {
 }
 
 void navigateTo(const Providers& providers, const QString& location) {
-    showOnly(providers, settledLocation(providers, location));
+    showOnly(providers, redirectedLocation(providers, location));
 }
 
 void goOrPush(const Providers& providers, const QString& asked) {
-    const QString location = settledLocation(providers, asked);
+    const QString location = redirectedLocation(providers, asked);
     if (isPlace(location)) return openPlace(providers, location);
     OpenPages pages = providers.read(openPagesProvider);
     if (pages.shown().location == location) return;
@@ -186,7 +186,7 @@ void goOrPush(const Providers& providers, const QString& asked) {
 
 PagePromise openLocation(const Providers& providers, const QString& location, const std::any& extra,
                          const Transition& transition) {
-    const QString settled = settledLocation(providers, location);
+    const QString settled = redirectedLocation(providers, location);
     if (settled != location || isHome(location)) {
         goOrPush(providers, settled);
         return nowhere();

@@ -105,8 +105,8 @@ CacheRequest::CacheRequest(QString path, const Json& query, const QByteArray& au
       signature{canonicalRequest(this->path, query)},
       session{cacheSessionKey(authorization, space)} {}
 
-// The answers that a shop needs for a day without a line: the first page of every list, and the whole stock. What is
-// read on the way further down would take the place of it.
+// The answers that a shop needs for a day without a line: the first page of every list, and the whole stock. Further
+// pages would push them out.
 bool CacheRequest::isCacheable() const {
     static const QRegularExpression search{"[?&]q=[^&]"}, laterPage{"[?&]page=(?!1(&|$))"},
         stock{"^/stocks/\\d+/articles$"};
@@ -146,7 +146,7 @@ struct OfflineCacheStore::Files {
     void write(const CacheRequest& request, const QByteArray& body, const DateTime& date) {
         if (request.session != session) return;  // a late answer, for a user who has left
         const Json head{{"signature", request.signature}, {"session", session}, {"date", date.toUtc().iso()}};
-        // The answer's own text takes the place of the closing brace, without a mark that only a beginning may have.
+        // The answer's own text replaces the closing brace, without a mark that only a beginning may have.
         const QByteArray answer = body.startsWith(byteOrderMark) ? body.mid(qstrlen(byteOrderMark)) : body;
         const QByteArray text = writeJson(head).chopped(1) + ",\"corps\":" + answer + '}';
         if (!replaceFile(pathOf(request.fileName()), text, date) || ++writesSincePruning < writesBetweenPrunings)

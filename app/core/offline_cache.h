@@ -17,12 +17,13 @@ struct OfflineState {
 };
 extern const Provider<OfflineState> offlineStateProvider;
 
-// Something was asked for in vain, and the screens may show what is old. For whoever has it loaded again.
+// Whether a request has failed, so that the screens may show old data: the frame then has them load it again.
 extern const Provider<bool> isMissingAnswersProvider;
 
-// Old computers forget the date, and a public network wants its visitors to sign in first.
+// Whether something else answers for the service. Old computers forget the date, and a public network wants its
+// visitors to sign in first.
 extern const Provider<bool> isLineUntrustedProvider;
-inline constexpr auto howToBeTrusted = "Vérifiez la date de l’ordinateur ou la page de connexion du Wi-Fi.";
+inline constexpr auto untrustedLineAdvice = "Vérifiez la date de l’ordinateur ou la page de connexion du Wi-Fi.";
 
 void markOnline(const Providers& providers);
 void markServedOffline(const Providers& providers, std::optional<DateTime> cacheDate);

@@ -55,7 +55,7 @@ template <class Page, class Filters>
 Task<void> loadMore(Providers providers, const PagedList<Page, Filters>& list, std::type_identity_t<Filters> filters);
 
 // Whether somebody has just scrolled far down a list of the page shown. Loaded again it would begin with its first
-// page, and its reader lose the place.
+// page, and its reader would have to scroll down again.
 bool isListReadFurther(const Providers& providers);
 
 // --- after a write, with the record that its answer carries: what is on the screen shows it at once, whether or not it
@@ -171,7 +171,7 @@ bool showAdded(const Providers& providers, const PagedList<Page, Filters>& list,
 template <class T, class Key>
 void showChange(const Providers& providers, const Loader<T, Key>& loader, const std::type_identity_t<Key>& key,
                 const std::type_identity_t<std::function<void(T& data)>>& change) {
-    const Loaded<T>* known = providers.known(loader, key);
+    const Loaded<T>* known = providers.peek(loader, key);
     if (!known || !known->hasData()) return;
     T data = **known;
     change(data);

@@ -3,7 +3,7 @@
 #include "app/records/enumerations.h"
 #include "engine/providers.h"
 
-// How the program looks, as the user chose it. A choice holds at once; storing it may fail in silence.
+// The user's choices of how the program looks. A choice holds at once; storing it may fail in silence.
 
 extern const Loader<ModeTheme> themeModeProvider;
 void setThemeMode(const Providers& providers, ModeTheme mode);

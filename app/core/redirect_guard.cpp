@@ -24,11 +24,11 @@ Audience audienceOf(const QString& path) {
 }
 
 // Pages that a user leaves by signing in.
-bool isDoor(const QString& path) { return path == u"/" || audienceOf(path) == Audience::Visitors; }
+bool isSignInPage(const QString& path) { return path == u"/" || audienceOf(path) == Audience::Visitors; }
 
 QString landing(const Providers& providers, const SessionModel& session) {
     const QString remembered = takeRemembered(providers);
-    if (!remembered.isEmpty() && !isDoor(pathOf(remembered))) return remembered;
+    if (!remembered.isEmpty() && !isSignInPage(pathOf(remembered))) return remembered;
     const bool startsAtCounter = providers.read(isWideWindowProvider) && providers.read(counterViewProvider);
     return startsAtCounter && canAccess(counterPath, session) ? counterPath : dashboardPath;
 }
@@ -43,7 +43,7 @@ QString forUser(const Providers& providers, const SessionModel& session, const Q
     const QString path = pathOf(location);
     if (session.utilisateur.motDePasseProvisoire) return "/compte/mot-de-passe";
     if (mustChooseShop(providers, session)) return "/espaces";
-    if (isDoor(path)) return landing(providers, session);
+    if (isSignInPage(path)) return landing(providers, session);
     // An administrator's menu is short, but nothing is closed to them.
     const bool isOpen = session.utilisateur.isAdministrator() ? !isClosed(path) : canAccess(path, session);
     return isOpen ? location : dashboardPath;
@@ -80,7 +80,7 @@ bool mustChooseShop(const Providers& providers, const SessionModel& session) {
     return session.espaces.size() > 1 && !providers.read(activeSpaceIdProvider);
 }
 
-QString settledLocation(const Providers& providers, QString location) {
+QString redirectedLocation(const Providers& providers, QString location) {
     for (QString next = nextStop(providers, location); next != location; next = nextStop(providers, location))
         location = next;
     return location;

@@ -7,7 +7,7 @@
 constexpr Millis patience = 60s;
 
 static Task<Json> askKeyStore(QString method, Json arguments) {
-    auto answer = co_await within(patience, askPlatform(keyStoreChannel, method, arguments));
+    auto answer = co_await withTimeout(patience, askPlatform(keyStoreChannel, method, arguments));
     if (!answer) throw ChannelFailure{notAvailable, "the key store does not answer"};
     co_return *std::move(answer);
 }

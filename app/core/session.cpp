@@ -15,7 +15,7 @@ const Loader<Nothing> patience{[](Ref) -> Task<Nothing> {
     co_return {};
 }};
 
-// Once a run: does the session of the last run still hold?
+// Asks once a run whether the session of the last run is still valid.
 const Loader<Nothing> revalidation{[](Ref ref) -> Task<Nothing> {
     co_await refreshSession(ref);
     co_return {};
@@ -39,7 +39,7 @@ SessionModel sessionFrom(const Json& answer, const QString& token) {
     return readRecord<SessionModel>(told);
 }
 
-// As one sees it from that shop, or from the active one. None when the service refuses the token.
+// The session as the service gives it for that shop, or for the active one. None when it refuses the token.
 Task<std::optional<SessionModel>> askForSession(Providers providers, QString token, std::optional<qint64> shop) {
     const ApiClient client = providers.read(apiClientProvider);
     providers.set(lastLookProvider, uptime());
@@ -150,7 +150,7 @@ bool isRefused(const Providers& providers, const QString& path) {
 
 Task<void> signOut(Providers providers) {
     Task<Json> told =
-        providers.read(apiClientProvider).aside().post("/auth/deconnexion");  // in the session's name still
+        providers.read(apiClientProvider).outsideShopData().post("/auth/deconnexion");  // in the session's name still
     endSession(providers);
     try {
         co_await std::move(told);
@@ -158,7 +158,7 @@ Task<void> signOut(Providers providers) {
     }
 }
 
-Task<void> claimNotices(Providers providers) {
+Task<void> claimNotifications(Providers providers) {
     const auto& stored = providers.read(storedSessionProvider);
     if (!stored.hasData()) co_return;  // the key store may still tell
     const Json user = *stored ? Json((*stored)->utilisateur.id) : Json();

@@ -32,5 +32,6 @@ bool isRefused(const Providers& providers, const QString& path);  // it was, und
 
 Task<void> signOut(Providers providers);  // at once; the service is told, but not waited for
 
-// Tells the system who is signed in and how wrong its clock is: it shows only that user's notices, at the right time.
-Task<void> claimNotices(Providers providers);
+// Tells the system who is signed in and how wrong its clock is: it shows only that user's notifications, at the right
+// time.
+Task<void> claimNotifications(Providers providers);

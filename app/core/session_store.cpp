@@ -33,7 +33,7 @@ Task<Nothing> keepSession(SessionModel session) {
 // None as well when the key store fails or takes its time.
 Task<std::optional<SessionModel>> sessionInStoreNow() {
     try {
-        co_return (co_await within(keyStorePatience, readStoredSession())).value_or(std::nullopt);
+        co_return (co_await withTimeout(keyStorePatience, readStoredSession())).value_or(std::nullopt);
     } catch (const ChannelFailure&) {
         co_return std::nullopt;
     }
@@ -87,7 +87,7 @@ Task<void> openSession(Providers providers, SessionModel session) {
     setValidSession(session.token);
     setActiveSpace(providers, goesOn ? spaceToGoOnIn(*expired, session) : std::nullopt);
     // Stored first, so that the user is still signed in after a restart.
-    co_await within(keyStorePatience, keepSession(session));
+    co_await withTimeout(keyStorePatience, keepSession(session));
     providers.setData(storedSessionProvider, session);
     providers.set(expiredSessionProvider, std::nullopt);
     if (!goesOn) changeUser(providers);

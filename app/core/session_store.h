@@ -26,7 +26,7 @@ extern const Provider<qint64> currentUserProvider;
 // is gone then. Somebody whose session has expired hasn't left yet.
 extern const Provider<int> userChangesProvider;
 
-// Counts how often another session took the place of the last.
+// Counts how often another session has replaced the last.
 extern const Provider<int> sessionRevisionProvider;
 void bumpSessionRevision(const Providers& providers);
 
@@ -46,5 +46,5 @@ struct ExpiredSession {
 };
 extern const Provider<std::optional<ExpiredSession>> expiredSessionProvider;
 
-// Why the user has to sign in again; the sign-in screen shows it once and empties it.
+// The reason why the user has to sign in again; the sign-in screen shows it once and empties it.
 extern const Provider<QString> sessionMessageProvider;

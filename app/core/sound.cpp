@@ -14,14 +14,14 @@ std::map<QString, Hear>& listeners() {
     return all;
 }
 
-void hand(const QString& name, const Json& told) {
+void dispatch(const QString& name, const Json& told) {
     const auto listener = listeners().find(name);
     if (listener != listeners().end()) callSafely(std::function{listener->second}, told);
 }
 
 Subscription listenTo(const char* channel, const char* who, const QString& name, Hear hear) {
     answerChannel(channel, [who](const QString&, const Json& told, const Reply& reply) {
-        hand(jsonText(jsonAt(told, who)), told);
+        dispatch(jsonText(jsonAt(told, who)), told);
         reply.success();
     });
     listeners()[name] = std::move(hear);

@@ -63,7 +63,7 @@ struct Sound {
 };
 Sound soundCalled(const Context& context, const QString& name);
 
-// It is fetched once.
+// Fetches a sound. It is called once for each.
 using SoundSource = std::function<Task<QByteArray>()>;
 Task<void> playSound(Providers providers, QString name, SoundSource fetch);
 void stopSounds(const Providers& providers);     // whichever plays, or is about to

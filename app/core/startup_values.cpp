@@ -26,7 +26,7 @@ static std::optional<T> soFar(const Loaded<std::optional<T>>& loaded) {
 const Provider<std::optional<qint64>> activeSpaceIdProvider{[](Ref& ref) { return soFar(ref.watch(storedSpace)); }};
 
 Task<std::optional<qint64>> loadActiveSpace(Providers providers) {
-    co_return (co_await within(patience, providers.load(storedSpace))).value_or(std::nullopt);
+    co_return (co_await withTimeout(patience, providers.load(storedSpace))).value_or(std::nullopt);
 }
 
 void setActiveSpace(const Providers& providers, std::optional<qint64> id) {
@@ -45,7 +45,7 @@ void setCounterViewChoice(const Providers& providers, bool isCounterView) {
 }
 
 Task<void> readStartupValues(Providers providers) {
-    const auto counterView = within(patience, providers.load(storedCounterView));
+    const auto counterView = withTimeout(patience, providers.load(storedCounterView));
     co_await loadActiveSpace(providers);
     co_await counterView;
 }

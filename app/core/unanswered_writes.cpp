@@ -53,8 +53,8 @@ Lock lockOf(const QString& path) {
 
 }  // namespace
 
-// Each window of the program has a file of its own, which is locked while it runs. What one that was ended has left is
-// taken over by another.
+// Each window of the program has a file of its own, which is locked while it runs. When a window has ended, another one
+// takes over its file.
 struct UnansweredWrites::Notes {
     explicit Notes(const QString& usualPath) {
         makePrivateFolder(QFileInfo{usualPath}.path());

@@ -2,11 +2,11 @@
 
 #include "engine/providers.h"
 
-// Writes that are on their way, by the place where they are recorded. They are noted on disk as well: the program may
+// Writes that are on their way, each under a key such as its path. They are noted on disk as well: the program may
 // be ended, or the power cut, before the answer comes.
 
 struct UnansweredWrite {
-    qint64 latestBefore;  // the newest identifier there, until then
+    qint64 latestBefore;  // the newest identifier in the list, until then
     DateTime date;
     std::optional<qint64> countBefore = {};  // how many there were, if that is told
     bool isTold = false;                     // to the user, who can look whether it has arrived
@@ -17,9 +17,9 @@ public:
     explicit UnansweredWrites(QString path);
 
     std::optional<UnansweredWrite> ofEarlierRun(const QString& key) const;
-    QStringList takeUntold(const QString& owner) const;  // the places of earlier runs that begin so, each once
+    QStringList takeUntold(const QString& owner) const;  // the keys of earlier runs that begin so, each once
     void note(const QString& key, const UnansweredWrite& write) const;
-    void markTold(const QString& key) const;  // nothing happens when none is under way there
+    void markTold(const QString& key) const;  // nothing happens when none is under way
     void forget(const QString& key) const;
 
 private:

@@ -208,7 +208,7 @@ class AppRoot::State final : public ViewState<AppRoot> {
     void opened() override {
         const auto review = [this] { reviewLocation(providers()); };
         sessionChange_ = providers().listen(review, sessionProvider);
-        const auto claim = [this] { start(claimNotices(providers())); };
+        const auto claim = [this] { start(claimNotifications(providers())); };
         const auto begin = [review, claim] { review(), claim(); };  // the service has told the time by now
         gateChange_ = providers().listen(begin, startupGate);
         review();

@@ -49,7 +49,7 @@ struct UpdateReadyBanner {
         TextStyle style{.size = theme.text.extraSmall, .weight = 500, .color = theme.accent, .maxLines = 1};
         const QString text =
             isInstalling ? "Mise à jour en cours, Tolvi va se rouvrir…" : "Tolvi " + version + " est prête";
-        const View news = News{Text{text, style}};
+        const View news = LiveRegion{Text{text, style}};
         style.weight = 700;
         const View restart = isInstalling ? View{}
                                           : Tap{.onTap = onRestart,

@@ -124,7 +124,7 @@ struct NetworkSheet {
         const qint64 unread = unreadMessages(context);
         TileGroup group{.dividers = Dividers::Indented};
         const auto offer = [&](const QString& path, ActionTile tile) {
-            if (settledLocation(context, path) != path) return;
+            if (redirectedLocation(context, path) != path) return;
             tile.onTap = [context, path] {
                 closeOverlay(context);
                 goOrPush(context, path);
@@ -161,14 +161,14 @@ View BottomBar::build(Context& context) const {
             Expanded{Layer{.child = ItemButton{item, item.path == path, isFloating, wayTo(context, item.path)}}});
     if (!isFloating) {
         const Row menu{.along = Along::Center, .children = {Layer{.child = MenuButton{quickActions}}}};
-        buttons.children.push_back(Expanded{Layers{{Pinned{.left = 0, .top = -8, .right = 0, .child = menu}}}});
+        buttons.children.push_back(Expanded{Stack{{Pinned{.left = 0, .top = -8, .right = 0, .child = menu}}}});
         // Its shadow falls on the page's own buttons, and leaves them their clicks.
         const Layer ground{.takesInput = false,
                            .child = Box{.height = 56,
                                         .fill = theme.background,
                                         .border = {theme.border, 1, Qt::TopEdge},
                                         .shadow = {faded(theme.foreground, 0.1), 14, -3}}};
-        return Layers{{ground, Box{.height = 56, .child = buttons}}};
+        return Stack{{ground, Box{.height = 56, .child = buttons}}};
     }
     const int last = context.read(lastMark);
     if (selected >= 0) context.providers().set(lastMark, selected);
@@ -180,11 +180,11 @@ View BottomBar::build(Context& context) const {
                    .border = {theme.hairline},
                    .radius = 31,
                    .shadow = {faded(Qt::black, 0.1), 12, 4},
-                   .child = Layers{{mark, buttons}}};
+                   .child = Stack{{mark, buttons}}};
     const Layer ground{.takesInput = false, .child = Box{.height = 70, .fill = floatingGround(theme)}};
     const Box bar{.padding = {16, 0, 16, 8},
                   .child = Row{.gap = 10, .children = {Expanded{pill}, MenuButton{quickActions, true}}}};
-    return Layers{{ground, Layer{.child = bar}}};
+    return Stack{{ground, Layer{.child = bar}}};
 }
 
 void openNetworkSheet(const Context& from) { showAdaptiveSheet<Nothing>(from, NetworkSheet{}, {.guardsInput = false}); }

@@ -5,8 +5,8 @@
 #include "app/kit/brand_marks.h"
 #include "app/kit/screen.h"
 #include "app/kit/theme.h"
-#include "engine/views/cover.h"
 #include "engine/views/drag.h"
+#include "engine/views/modal_barrier.h"
 #include "engine/views/tab_stops.h"
 
 namespace {
@@ -139,7 +139,7 @@ class MenuDrawerHost::State final : public ViewState<MenuDrawerHost> {
         page.child = view().child;
         const View ground = share > 0 && !isIos ? View{Box{.fill = green}} : View{};
         const View shown = keyed("page", isIos ? Layer{.child = page} : aside(share, page));
-        return Layers{{ground, shown, share > 0 ? keyed("menu", menu(share, isIos)) : View{}}};
+        return Stack{{ground, shown, share > 0 ? keyed("menu", menu(share, isIos)) : View{}}};
     }
 
     // Nothing behind it hears keys or clicks.
@@ -160,11 +160,11 @@ class MenuDrawerHost::State final : public ViewState<MenuDrawerHost> {
             panel.clip = [share](const QRectF& bounds) { return upToThePage(bounds, share); };
         const View all = Row{.across = Across::Stretch,
                              .children = {Expanded{panel, widthShare}, Expanded{outside, 1 - widthShare}}};
-        return Cover{.fill = isIos ? faded(Qt::black, 0.18 * share) : QColor{Qt::transparent},
-                     .isLeaving = !isOpening_,
-                     .movesByArrows = true,
-                     .onClose = [close](CloseBy) { close(); },
-                     .child = {.position = Stand::Full, .child = all}};
+        return ModalBarrier{.fill = isIos ? faded(Qt::black, 0.18 * share) : QColor{Qt::transparent},
+                            .isLeaving = !isOpening_,
+                            .movesByArrows = true,
+                            .onClose = [close](CloseBy) { close(); },
+                            .child = {.position = Stand::Full, .child = all}};
     }
 
     // The pages make room, smaller and with round corners.

@@ -10,7 +10,7 @@ namespace {
 constexpr auto inbox = "/notifications", failurePrefix = "Notifications poussées : ";
 
 Task<void> tellToken(Providers providers, Json token) {
-    co_await ApiClient{providers}.aside().put("/profil", {{"token_fcm", token}});
+    co_await ApiClient{providers}.outsideShopData().put("/profil", {{"token_fcm", token}});
 }
 
 // It is negative, since a notice about a debt has the positive id of that debt.

@@ -23,7 +23,7 @@ std::vector<Action> quickActionsFor(const Context& context) {
 bool canScanImei(const Context& context) {
     const auto& session = context.watch(sessionProvider).session;
     const bool hasNoShop = session && session->utilisateur.isAdministrator() && session->espaces.empty();
-    return !hasNoShop && settledLocation(context, imeiPath) == imeiPath;
+    return !hasNoShop && redirectedLocation(context, imeiPath) == imeiPath;
 }
 
 Task<void> scanImeiAndCheck(Context from) {

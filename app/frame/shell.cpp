@@ -28,7 +28,7 @@ struct BarredPage {
             isWide ? View{}
                    : Pinned{.left = 0, .right = 0, .bottom = 0, .child = BottomBar{path, quickActionsFor(context)}};
         const CornerButton body{page, {"scan-barcode", "Scanner un IMEI", scan}};
-        return Provide<CoveredBelow>{covered, Layers{{Column{.children = {Expanded{body}, room}}, bar}}};
+        return Provide<CoveredBelow>{covered, Stack{{Column{.children = {Expanded{body}, room}}, bar}}};
     }
 };
 

@@ -101,7 +101,7 @@ class StockEntry::State final : public ViewState<StockEntry> {
                                                 .isSelected = isSelected,
                                                 .isUnfolded = isUnfolded_,
                                                 .onTap = fold},
-                                   Growing{.child = below}}};
+                                   AnimatedHeight{.child = below}}};
     }
     static View kind(const Context& context, const QString& label, const QString& icon, std::optional<Rayon> kind) {
         return SidebarEntry{.label = label, .icon = icon, .isSubEntry = true, .onTap = [context, kind] {

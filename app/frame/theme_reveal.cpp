@@ -52,7 +52,7 @@ class ThemeReveal::State final : public ViewState<ThemeReveal> {
 
     View build(Context&) override {
         if (motion_.position() == 1) before_ = {};
-        return Layers{{withTheme(view().theme, view().child), before_.isNull() ? View{} : oldLook()}};
+        return Stack{{withTheme(view().theme, view().child), before_.isNull() ? View{} : oldLook()}};
     }
     View oldLook() const {
         const double step = motion_.position();

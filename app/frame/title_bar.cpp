@@ -107,7 +107,7 @@ struct OfflineNotice {
                    .radius = 12,
                    .child = Row{.gap = gap8,
                                 .children = {Icon{"wifi-off", 14, readableOn(fill, theme.accents.amber)},
-                                             Shrinking{News{Text{offlineBannerText(state), style}}}}}};
+                                             Shrinking{LiveRegion{Text{offlineBannerText(state), style}}}}}};
     }
 };
 

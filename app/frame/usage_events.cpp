@@ -45,7 +45,7 @@ class UsageRecorder::State final : public ViewState<UsageRecorder> {
         const int session = providers().read(sessionRevisionProvider);
         try {
             const ApiClient client = providers().read(apiClientProvider);
-            co_await client.aside().post("/usage", {{"evenements", batch}});
+            co_await client.outsideShopData().post("/usage", {{"evenements", batch}});
         } catch (const std::exception&) {
             if (providers().read(sessionRevisionProvider) == session)
                 events_.insert(events_.begin(), batch.begin(), batch.end());

@@ -105,7 +105,7 @@ View AppButton::build(Context& context) const {
         const Pinned ring{.left = 0, .top = 0, .right = 0, .bottom = 0, .child = Aligned{.child = Spinner{16, ink}}};
         return Box{.height = height,
                    .padding = {isSmall ? 10.0 : 14.0, 0},
-                   .child = isCovered ? View{Layers{{row, ring}}} : row};
+                   .child = isCovered ? View{Stack{{row, ring}}} : row};
     };
     const ButtonLook choiceLook = isChosen.value_or(false) ? ButtonLook::Primary : ButtonLook::Outline;
     const View button = Pressable{.look = isChosen ? choiceLook : look,
@@ -141,7 +141,7 @@ View IconOnlyButton::build(Context& context) const {
         const double iconSize = side > 40 ? 20 : 16;
         const View mark = Aligned{.child = iconOrRing(button.icon, iconSize, button.isBusy, ink)};
         const Pinned count{.left = side / 2, .bottom = side / 2, .child = CountBadge{button.count}};
-        return Box{.width = side, .height = side, .child = Layers{{mark, count}}};
+        return Box{.width = side, .height = side, .child = Stack{{mark, count}}};
     };
     return Row{.children = {Pressable{.look = look,
                                       .radius = isRound ? side / 2 : theme.controlRadius,

@@ -315,13 +315,13 @@ public:
 
 private:
     void shown(const Readable* previous) override {
-        own()->view = view();
-        own()->focusLine = inherited<FocusLine>();
+        widget()->view = view();
+        widget()->focusLine = inherited<FocusLine>();
         WidgetPart::shown(previous);
     }
     void inheritedChanged() override {
-        own()->focusLine = inherited<FocusLine>();
-        own()->update();
+        widget()->focusLine = inherited<FocusLine>();
+        widget()->update();
     }
 };
 
@@ -346,7 +346,7 @@ class DayChart::State final : public ViewState<DayChart> {
             case Qt::Key_End: read(last); break;
             default: return false;
         }
-        sayNow(context(), DayReading{view(), plot_, *day_}.text(", "));
+        announce(context(), DayReading{view(), plot_, *day_}.text(", "));
         return true;
     }
 
@@ -354,13 +354,13 @@ class DayChart::State final : public ViewState<DayChart> {
         const double height = view().look == ChartLook::Bars ? lineAboveBars + 118 : 280;
         const auto draw = [this](Context& context, QSizeF room) -> View {
             plot_ = plotOf(view(), room, labelFace(context));
-            Layers layers{{Drawing{view()}}};
-            if (!day_) return layers;
+            Stack stack{{Drawing{view()}}};
+            if (!day_) return stack;
             const Theme& theme = themeOf(context);
             const DayReading reading{view(), plot_, *day_};
             std::ranges::move(plot_.hasColumns ? reading.onBars(theme) : reading.onCurves(theme, room.width()),
-                              std::back_inserter(layers.children));
-            return layers;
+                              std::back_inserter(stack.children));
+            return stack;
         };
         return Readable{.name = view().name,
                         .onPointed = [this](double x) { read(plot_.dayAt(x)); },

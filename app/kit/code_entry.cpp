@@ -39,7 +39,7 @@ View CodeCell::build(Context& context) const {
                           .border = {line, hasFailed || isNext ? 2.0 : 1.0},
                           .radius = theme.controlRadius,
                           .child = Aligned{.child = mark}};
-    return Layers{{isNext ? focusHalo(line, theme.controlRadius) : View{}, cell}};
+    return Stack{{isNext ? focusHalo(line, theme.controlRadius) : View{}, cell}};
 }
 
 }  // namespace
@@ -76,8 +76,8 @@ class CodeEntry::State : public ViewState<CodeEntry> {
                                  .takesFocus = entry.takesFocus,
                                  .style = {.size = 1, .color = Qt::transparent}};
         const QColor unseen = Qt::transparent;
-        const View input = Layers{{Spoken{.hidesChildText = true, .child = cells},
-                                   Pinned{0, 0, 0, 0, Provide<FieldLook>{{unseen, unseen, unseen, unseen}, field}}}};
+        const View input = Stack{{Spoken{.hidesChildText = true, .child = cells},
+                                  Pinned{0, 0, 0, 0, Provide<FieldLook>{{unseen, unseen, unseen, unseen}, field}}}};
         const View eye = IconOnlyButton{.icon = isOpen_ ? "eye-off" : "eye",
                                         .label = isOpen_ ? "Masquer le code" : "Afficher le code",
                                         .onTap = [this] { isOpen_ = !isOpen_, rebuild(); }};

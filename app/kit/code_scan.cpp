@@ -149,7 +149,8 @@ bool isOtherBarcode(const Context& within, const QString& typed) {
     const QString code = azertyDigitFormatter({}, {typed}).text;
     if (isOfSignIn(typed)) return false;
     const bool isAlone = textIn(QApplication::focusWidget()) == code;
-    return other.match(code).hasMatch() || (misread.match(code).hasMatch() && (!isAlone || isTypedWhole(within, ",")));
+    return other.match(code).hasMatch() ||
+           (misread.match(code).hasMatch() && (!isAlone || focusedFieldAccepts(within, ",")));
 }
 
 }  // namespace
@@ -187,7 +188,8 @@ class ScanGun::State final : public ViewState<ScanGun> {
         if (typed_.isEmpty()) begunAt_ = now;
         typed_ += key.text();
         QWidget* const field = QApplication::focusWidget();
-        if (touched_.empty() || touched_.back().field != field) touched_.push_back({field, wayBackOfTyping(context())});
+        if (touched_.empty() || touched_.back().field != field)
+            touched_.push_back({field, snapshotFocusedField(context())});
     }
 
     void reset() {

@@ -48,7 +48,7 @@ class DetailsSection::State : public ViewState<DetailsSection> {
                               : Text{view().closedHint, {.size = theme.text.small, .color = theme.mutedText}};
         const View below = isOpen_ ? View{Landmark{content_, view().child}} : hint;
         const View padded = below ? View{Box{.padding = {0, gap8, 0, 0}, .child = below}} : View{};
-        return Column{.children = {view().isButton ? button() : line(theme), Growing{.child = padded}}};
+        return Column{.children = {view().isButton ? button() : line(theme), AnimatedHeight{.child = padded}}};
     }
 
     QString label() const { return isOpen_ ? view().openLabel : view().closedLabel; }
@@ -56,7 +56,7 @@ class DetailsSection::State : public ViewState<DetailsSection> {
     std::function<void()> toggle() {
         return [this] {
             isOpen_ = !isOpen_;
-            sayNow(context(), isOpen_ ? "Déplié" : "Replié");
+            announce(context(), isOpen_ ? "Déplié" : "Replié");
             rebuild();
             afterFrame([this] {
                 if (isOpen_ && content_->isShown()) reveal(*content_->part());

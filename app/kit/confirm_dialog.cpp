@@ -16,8 +16,8 @@ View ConfirmSheet::build(Context& context) const {
     const std::vector<AppButton> actions{
         {.label = question.refusalLabel, .look = ButtonLook::Outline, .onTap = answer(false)},
         {.label = question.confirmLabel, .look = look, .onTap = answer(true)}};
-    return DoneByEnter{actionIf(!question.isDestructive, answer(true)),
-                       FormSheet{.title = question.title, .subtitle = question.message, .actions = actions}};
+    return SubmitOnEnter{actionIf(!question.isDestructive, answer(true)),
+                         FormSheet{.title = question.title, .subtitle = question.message, .actions = actions}};
 }
 
 // The look for users who chose the iOS style.
@@ -52,7 +52,7 @@ View ConfirmAlert::build(Context& context) const {
                            .radius = 14,
                            .child = Column{.children = {Box{.padding = gap16, .child = texts},
                                                         Box{.height = 1, .fill = theme.hairline}, actions}}};
-    return DoneByEnter{actionIf(!question.isDestructive, answer(true)), alert};
+    return SubmitOnEnter{actionIf(!question.isDestructive, answer(true)), alert};
 }
 
 }  // namespace

@@ -45,7 +45,7 @@ class FormSheet::State : public ViewState<FormSheet> {
         const View alert = sheet.error.isEmpty() ? View{} : DestructiveAlert{sheet.error};
         const std::vector<AppButton> buttons = buttonsOf(context, sheet, save);
         const bool isLine = isWideLayout(context) || buttons.empty();
-        return DoneByEnter{
+        return SubmitOnEnter{
             save,
             Column{.children = {SheetHeader{sheet.title, sheet.subtitle, sheet.leading},
                                 sheet.fields.empty() ? View{} : Shrinking{body},
@@ -87,7 +87,7 @@ View FormPage::build(Context& context) const {
                                             .maxWidth = maxWidth}}
                           : TitledSection{.title = title, .onBack = leave, .body = body, .bottom = foot};
     return UnsavedInputGuard{
-        .child = DoneByEnter{actionIf(!isSaving, onSave), page}, .holds = holdsEntry, .question = leavingIsAsked};
+        .child = SubmitOnEnter{actionIf(!isSaving, onSave), page}, .holds = holdsEntry, .question = leavingIsAsked};
 }
 
 View SheetHeader::build(Context& context) const {
@@ -113,7 +113,7 @@ View SheetFoot::build(Context& context) const {
                              : Column{.gap = gap8, .children = actions};
     const View told = !alert ? View{} : Box{.padding = {0, 0, 0, gap12}, .child = alert};
     return Box{.padding = {sheetMargin, gap12, sheetMargin, sheetMargin},
-               .child = Column{.children = {Growing{.child = told}, buttons}}};
+               .child = Column{.children = {AnimatedHeight{.child = told}, buttons}}};
 }
 
 View SheetCloseButton::build(Context& context) const {

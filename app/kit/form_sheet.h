@@ -5,7 +5,7 @@
 #include "app/kit/text_fields.h"
 
 // The frame of editing dialogs: what is asked for in the middle, and the button that saves it always in sight. Enter
-// leads to the next line that is still empty, and saves where none is left: see DoneByEnter. With it come the usual
+// leads to the next line that is still empty, and saves where none is left: see SubmitOnEnter. With it come the usual
 // fields, and the dialog around it.
 struct FormSheet {
     QString title, subtitle = {};

@@ -91,7 +91,7 @@ View insteadOfRows(const ListPage& page, bool isTable) {
 
 View wideRows(const ListPage& page) {
     if (const View instead = insteadOfRows(page, bool(page.rows.table))) return instead;
-    return page.rows.table ? page.rows.table : Rows{.count = page.rows.count, .gap = gap8, .row = page.rows.row};
+    return page.rows.table ? page.rows.table : LazyColumn{.count = page.rows.count, .gap = gap8, .row = page.rows.row};
 }
 
 View refreshButton(std::function<void()> onTap) {

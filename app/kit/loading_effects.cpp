@@ -107,7 +107,7 @@ View ListingCardSkeleton::build(Context& context) const {
                .border = {theme.hairline},
                .radius = theme.cardRadius,
                .child = Column{.gap = gap8,
-                               .children = {Proportioned{.child = PulsingPlaceholder{}}, PulsingPlaceholder{0, 11, 4},
+                               .children = {AspectRatio{.child = PulsingPlaceholder{}}, PulsingPlaceholder{0, 11, 4},
                                             Row{.children = {PulsingPlaceholder{90, 11, 4}}},
                                             Row{.children = {PulsingPlaceholder{70, 14, 4}}}, author}}};
 }

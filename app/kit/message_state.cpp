@@ -69,14 +69,14 @@ View MessageState::build(Context& context) const {
         actions.empty() ? View{} : Wrap{.gap = gap8, .rowGap = gap8, .along = Along::Center, .children = actions};
     const View content = Box{
         .maxWidth = 384, .child = Column{.gap = gap16, .across = Across::Center, .children = {mark, texts, offered}}};
-    return News{Box{.minHeight = minHeight,
-                    .padding = {gap24, isTinted   ? 40.0
-                                       : isFramed ? gap24
-                                                  : 32.0},
-                    .fill = isTinted ? QBrush{mixed(theme.accent, theme.card, 0.06)} : QBrush{},
-                    .border = {isFramed ? theme.hairline : QColor{}},
-                    .radius = theme.cardRadius,
-                    .child = Row{.along = Along::Center, .children = {content}}}};
+    return LiveRegion{Box{.minHeight = minHeight,
+                          .padding = {gap24, isTinted   ? 40.0
+                                             : isFramed ? gap24
+                                                        : 32.0},
+                          .fill = isTinted ? QBrush{mixed(theme.accent, theme.card, 0.06)} : QBrush{},
+                          .border = {isFramed ? theme.hairline : QColor{}},
+                          .radius = theme.cardRadius,
+                          .child = Row{.along = Along::Center, .children = {content}}}};
 }
 
 MessageState loadFailure(const QString& message, std::function<void()> onRetry) {
@@ -149,7 +149,7 @@ class DestructiveAlert::State final : public ViewState<DestructiveAlert> {
         TextStyle headingStyle = style;
         headingStyle.weight = 600;
         const View heading = view().title.isEmpty() ? View{} : Text{view().title, headingStyle};
-        return News{tintedNote("circle-alert", theme.destructive, {heading, Text{view().text, style}}, theme)};
+        return LiveRegion{tintedNote("circle-alert", theme.destructive, {heading, Text{view().text, style}}, theme)};
     }
 };
 OpenedPart DestructiveAlert::open() { return openState<DestructiveAlert>(); }

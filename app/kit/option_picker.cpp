@@ -31,7 +31,7 @@ class OptionRow::State : public ViewState<OptionRow> {
         if (!view().isReached || previous.isReached) return;
         afterFrame([this] {
             reveal(*context().part());
-            sayNow(context(), spokenName(*context().part()));  // the focus stays in the search
+            announce(context(), spokenName(*context().part()));  // the focus stays in the search
         });
     }
     View build(Context& context) override {
@@ -217,7 +217,7 @@ class PickerSheet::State : public ViewState<PickerSheet> {
         const Theme& theme = themeOf(context);
         const auto note = [&](const QString& text, const QColor& color) -> View {
             const View words = Text{text, {.color = color, .align = TextAlign::Center}};
-            return Aligned{.child = Box{.padding = gap24, .child = News{words}}};
+            return Aligned{.child = Box{.padding = gap24, .child = LiveRegion{words}}};
         };
         if (isSearching_) return Aligned{.child = Spinner{24, theme.mutedText}};
         if (hasSearchFailed_) return Aligned{.child = loadFailure(error_, [this] { start(search()); })};
@@ -228,7 +228,7 @@ class PickerSheet::State : public ViewState<PickerSheet> {
         return Scroll{
             .child = Box{
                 .padding = {gap8, 0, gap8, gap12},
-                .child = Rows{
+                .child = LazyColumn{
                     .count = int(shown_.size()), .usualHeight = 40, .row = [this](int row) -> View {
                         const AnyOption& option = shown(row);
                         return OptionRow{option.label, option.subtitle, row == reached_, [this, row] { choose(row); }};

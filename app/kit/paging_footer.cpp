@@ -19,8 +19,9 @@ View PagerBar::build(Context& context) const {
         error.isEmpty()
             ? View{}
             : Row{.gap = gap8,
-                  .children = {Expanded{News{Text{error, {.size = theme.text.small, .color = theme.destructive}}}},
-                               button("Réessayer", {}, {}, onRetry)}};
+                  .children = {
+                      Expanded{LiveRegion{Text{error, {.size = theme.text.small, .color = theme.destructive}}}},
+                      button("Réessayer", {}, {}, onRetry)}};
     const TextStyle style{.size = theme.text.small,
                           .color = theme.mutedText,
                           .maxLines = 1,

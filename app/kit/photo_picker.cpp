@@ -192,7 +192,7 @@ View RemovablePhoto::build(Context&) const {
                                       .size = ButtonSize::Small,
                                       .isRound = true,
                                       .onTap = onRemove};
-    return Layers{{photo, Pinned{.top = -gap8, .right = -gap8, .child = cross}}};
+    return Stack{{photo, Pinned{.top = -gap8, .right = -gap8, .child = cross}}};
 }
 
 View serviceThumbnail(const QString& path) {

@@ -77,8 +77,8 @@ class PhotoViewer::State final : public ViewState<PhotoViewer> {
                            .onIndex = [this](int index) { turnTo(index); },
                            .isLocked = isZoomed_};
         const View all = Box{.fill = faded(theme.foreground, 0.96),
-                             .child = Layers{{photos, Pinned{.top = gap8, .right = gap8, .child = closeButton(theme)},
-                                              count() > 1 ? counter(theme) : View{}}}};
+                             .child = Stack{{photos, Pinned{.top = gap8, .right = gap8, .child = closeButton(theme)},
+                                             count() > 1 ? counter(theme) : View{}}}};
         const QString told = QString{"Photo %1 sur %2, plein écran"}.arg(index_ + 1).arg(count());
         return Shortcuts{
             {{Qt::Key_Left, [this] { turnTo(index_ - 1); }}, {Qt::Key_Right, [this] { turnTo(index_ + 1); }}},

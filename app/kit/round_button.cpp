@@ -52,7 +52,7 @@ View CornerButton::build(Context&) const {
             corner = Pinned{.right = gap16, .bottom = covered.height + gap24, .child = Layer{.child = page.button}};
             covered.height += 88;
         }
-        return Provide<InBar>{inBar, Provide<CoveredBelow>{covered, Layers{{page.child, corner}}}};
+        return Provide<InBar>{inBar, Provide<CoveredBelow>{covered, Stack{{page.child, corner}}}};
     }};
 }
 

@@ -61,7 +61,7 @@ class SearchField::State : public ViewState<SearchField> {
         bool isBelow = false;
         const Part* rows = context().part()->stage().findInFront([&](Part& each) {
             isBelow |= &each == context().part();
-            const bool isRows = each.shows(typeid(Rows)) || each.shows(typeid(ArrowRows));
+            const bool isRows = each.shows(typeid(LazyColumn)) || each.shows(typeid(ArrowRows));
             return isBelow && isRows && !tabStopsWithin(each).empty();
         });
         if (rows) tabStopsWithin(*rows).front()->setFocus(Qt::TabFocusReason);

@@ -34,8 +34,8 @@ View sectionView(const ListSection& section, const Theme& theme) {
                           .fill = theme.card,
                           .border = {theme.hairline},
                           .radius = theme.cardRadius,
-                          .child = Rows{.count = section.count, .row = row}};
-    return keyed(section.title, Headed{SectionHead{section.title, section.count}, card});
+                          .child = LazyColumn{.count = section.count, .row = row}};
+    return keyed(section.title, StickyHeader{SectionHead{section.title, section.count}, card});
 }
 
 }  // namespace

@@ -9,7 +9,7 @@ class SpokenSum::State final : public ViewState<SpokenSum> {
     void updated(const SpokenSum&) override {
         rest_ = after(1s, [this] {
             const QString text = spokenName(*context().part());
-            if (std::exchange(said_, text) != text && !text.isEmpty()) sayNow(context(), text);
+            if (std::exchange(said_, text) != text && !text.isEmpty()) announce(context(), text);
         });
     }
     View build(Context&) override { return view().child; }

@@ -111,12 +111,13 @@ View drawn(const TableFrame& table, const Theme& theme) {
         const View row = Column{.children = {above > 0 ? View{} : Box{.height = 1, .fill = theme.hairline}, content}};
         return table.ids.empty() ? row : keyed(table.ids[index], row);
     };
-    return Box{.padding = 1,
-               .fill = theme.card,
-               .border = {theme.hairline},
-               .radius = theme.cardRadius,
-               .child = Column{
-                   .children = {heading, Rows{.count = table.rowCount, .usualHeight = rowHeight + 1, .row = row}}}};
+    return Box{
+        .padding = 1,
+        .fill = theme.card,
+        .border = {theme.hairline},
+        .radius = theme.cardRadius,
+        .child = Column{
+            .children = {heading, LazyColumn{.count = table.rowCount, .usualHeight = rowHeight + 1, .row = row}}}};
 }
 
 }  // namespace

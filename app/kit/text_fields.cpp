@@ -145,11 +145,11 @@ View InputFrame::build(Context& context) const {
     const QColor strong = hasFailed ? theme.destructive : theme.accent;
     const QColor line = hasFocus || hasFailed ? strong : isEnabled ? theme.fieldBorder : theme.border;
     const double radius = theme.controlRadius;
-    return Layers{{hasFocus ? focusHalo(strong, radius) : View{}, Box{.minHeight = theme.controlHeight,
-                                                                      .fill = isEnabled ? theme.field : theme.muted,
-                                                                      .border = {line},
-                                                                      .radius = radius,
-                                                                      .child = Provide<FocusLine>{{strong}, child}}}};
+    return Stack{{hasFocus ? focusHalo(strong, radius) : View{}, Box{.minHeight = theme.controlHeight,
+                                                                     .fill = isEnabled ? theme.field : theme.muted,
+                                                                     .border = {line},
+                                                                     .radius = radius,
+                                                                     .child = Provide<FocusLine>{{strong}, child}}}};
 }
 
 View FieldButton::build(Context& context) const {

@@ -51,7 +51,7 @@ void giveFocus(const Context& within);  // to the first that can have it
 // saved is told in it.
 View lockedWhile(bool isSaving, View form);
 
-// Around whatever has the focus: the lowest of its Layers.
+// Around whatever has the focus: the lowest of its Stack.
 View focusHalo(const QColor& color, double radius);
 
 struct InputFrame {

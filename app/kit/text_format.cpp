@@ -105,7 +105,7 @@ QString offlineBannerText(const OfflineState& state) {
     const QString line = state.cacheDate     ? "Hors ligne — données " + ageOf(*state.cacheDate)
                          : state.isUntrusted ? "Connexion non sûre"
                                              : "Pas de connexion internet";
-    return state.isUntrusted ? line + ". " + howToBeTrusted : line;
+    return state.isUntrusted ? line + ". " + untrustedLineAdvice : line;
 }
 
 QString joinKnown(std::initializer_list<std::optional<QString>> texts, const QString& between) {

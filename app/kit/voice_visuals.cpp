@@ -77,7 +77,7 @@ class RecordingPulseBadge::State final : public ViewState<RecordingPulseBadge> {
                                 .scale = 0.7 + 0.3 * beat,
                                 .child = Box{.width = 36, .height = 36, .fill = ink, .radius = 18}};
         const View mark = Aligned{.child = Icon{"mic", 22, faded(ink, 0.55 + 0.45 * beat)}};
-        return Box{.width = 36, .height = 36, .child = Layers{{halo, Layer{.child = mark}}}};
+        return Box{.width = 36, .height = 36, .child = Stack{{halo, Layer{.child = mark}}}};
     }
     Motion pulse_{[this] { rebuild(); }};
 };

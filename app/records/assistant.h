@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/fields.h"
+#include "engine/record_fields.h"
 
 // The assistant's answers, and what she understood.
 

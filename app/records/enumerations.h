@@ -4,7 +4,7 @@
 #include <optional>
 #include <QString>
 
-// The closed sets of choices that several folders share, in the order in which they are offered.
+// Choices that several folders share, in the order in which they are offered.
 
 enum class StyleInterface { tolvi, ios };
 enum class ModeTheme { systeme, clair, sombre };

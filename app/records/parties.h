@@ -2,7 +2,7 @@
 
 #include "app/records/sales.h"
 
-// Clients, what is owed either way, and payments.
+// Clients, debts either way, and payments.
 
 struct ClientModel {
     qint64 id = 0;

@@ -85,7 +85,7 @@ struct StatementSale {
     Fields fields() const;
 };
 
-// --- What the shop tells the service of a sale. Its body is `bodyOf(request)`.
+// --- The request that records a sale. Its body is `bodyOf(request)`.
 
 struct SaleRequestLine {
     qint64 produitId = 0, quantite = 1;

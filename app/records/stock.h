@@ -122,7 +122,7 @@ struct MouvementStockModel {
     Fields fields() const;
 };
 
-// --- What the service knows of an IMEI
+// --- Facts about an IMEI
 
 struct ImeiGuarantee {
     QString libelle = "Garantie";
@@ -202,7 +202,7 @@ struct StockDeviceMatch {
     Fields fields() const;
 };
 
-// --- What the shop tells the service
+// --- Requests to the service
 
 struct DeclaredDevice {
     QString numero;
@@ -272,7 +272,7 @@ struct PendingStockEntry {
     QString label = "Entrée en stock";
     std::optional<qint64> userId, shopId;  // for whom it was typed
     std::optional<QString> userName;
-    std::optional<QString> refusal;  // what the service said when it refused the entry
+    std::optional<QString> refusal;  // the service's reason
     std::optional<StockEntryAttempt> attempt;
 
     bool isPending() const { return !refusal; }

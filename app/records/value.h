@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/fields.h"
+#include "engine/record_fields.h"
 
 // Lenient ways to read a value, for the tables of records that the service sends less strictly. Nothing means that the
 // value cannot be read.

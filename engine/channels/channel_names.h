@@ -93,7 +93,7 @@ inline constexpr auto sharingEventsChannel = "sharing/events";
 //   open {address} -> bool
 inline constexpr auto linksChannel = "links";
 
-// Notices that the system shows at their time. Another one with the same id takes the place of the first. They belong
+// Notifications that the system shows at their time. Another one with the same id replaces the first. They belong
 // to whoever is signed in: none is taken or shown before that is told, and those of others are gone then.
 //   showFor {user, clockDelay}   an id, or null when nobody is signed in; by how many milliseconds the computer's clock
 //                                is behind, or null when that isn't known
@@ -103,7 +103,7 @@ inline constexpr auto linksChannel = "links";
 inline constexpr auto notificationsChannel = "notifications";
 
 // Answered by the application.
-//   opened {location}   the user followed a notice to the place it leads to
+//   opened {location}   the user followed one that leads there
 inline constexpr auto notificationsEventsChannel = "notifications/events";
 
 // Installers of newer versions of the program, where it is installed by them. One that is downloaded waits for `start`.

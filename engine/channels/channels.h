@@ -37,7 +37,7 @@ private:
 
 using ChannelHandler = std::function<void(const QString& method, const Json& arguments, Reply reply)>;
 
-// One answerer a channel; a later one takes its place. An empty handler closes the channel.
+// A channel has one handler; a later one replaces it, an empty one closes the channel.
 void answerChannel(const QString& channel, ChannelHandler handler);
 
 // Fails with `notAvailable` when nobody answers the channel.

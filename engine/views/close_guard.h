@@ -2,7 +2,7 @@
 
 #include "engine/views/view.h"
 
-// Refusing to close an overlay or a page, as long as something would be lost.
+// Guards refuse to close an overlay or a page, as long as something would be lost.
 
 enum class CloseBy { ClickOutside, Escape, Back };
 

@@ -101,12 +101,12 @@ private:
 
 class DragPart final : public WidgetPart<Drag, DragSurface> {
     void shown(const Drag* previous) override {
-        own()->view = view();
+        widget()->view = view();
         WidgetPart::shown(previous);
     }
     bool intercepts(QWidget& receiver, QEvent& event) override {
         auto* button = qobject_cast<QAbstractButton*>(&receiver);
-        return button && own()->watch(*button, event);
+        return button && widget()->watch(*button, event);
     }
 };
 

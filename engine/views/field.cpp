@@ -49,10 +49,10 @@ public:
     }
 
     // The edit may have built the field anew, or closed it.
-    std::function<void()> wayBack() const {
+    std::function<void()> snapshot() const {
         return [text = text_, value = text_->value, history = editor_->history()] {
             if (FieldPart* field = text->shownIn())
-                field->bringBack(value, history);
+                field->restore(value, history);
             else
                 text->value = value;
         };
@@ -67,7 +67,7 @@ public:
         });
     }
 
-    bool takesWhole(const QString& text) const {
+    bool accepts(const QString& text) const {
         TextValue typed = TextValue::endingIn(text);
         for (const TextFormatter& format : view().formatters) typed = format({}, typed);
         return typed.text == text;
@@ -82,7 +82,7 @@ private:
         const Field& now = view();
         if (!previous || isOneLine(*previous) != isOneLine(now)) {
             openEditor();
-            if (text_) editor_->edit({text_, &text_->value});
+            if (text_) editor_->attach({text_, &text_->value});
             showSettings(nullptr);
         } else {
             showSettings(previous);
@@ -131,9 +131,9 @@ private:
 
     // --- text
 
-    void bringBack(const TextValue& value, const TextEditor::History& history) {
+    void restore(const TextValue& value, const TextEditor::History& history) {
         const bool isOtherText = value.text != text_->value.text;
-        editor_->bringBack(value, history);
+        editor_->restore(value, history);
         if (isOtherText) edited();
     }
 
@@ -143,7 +143,7 @@ private:
         letGoOfText();
         text_ = control.value_or(TextControl{}).text_;
         text_->part = this;
-        editor_->edit({text_, &text_->value});
+        editor_->attach({text_, &text_->value});
         textChanged();
         if (std::exchange(text_->wantsFocus, false)) takeFocus();
     }
@@ -287,7 +287,7 @@ void focusFirstField(const Context& within) {
     }
 }
 
-class DoneByEnterPart final : public WrappingPart<DoneByEnter> {
+class SubmitOnEnterPart final : public WrappingPart<SubmitOnEnter> {
     bool takesKey(QKeyCombination key) override {
         if (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter) return false;
         const QWidget* now = stage().focusWidget();
@@ -310,16 +310,16 @@ class DoneByEnterPart final : public WrappingPart<DoneByEnter> {
         return field && field->isEmptyLine();
     }
 };
-OpenedPart DoneByEnter::open() { return std::make_unique<DoneByEnterPart>(); }
+OpenedPart SubmitOnEnter::open() { return std::make_unique<SubmitOnEnterPart>(); }
 
-std::function<void()> wayBackOfTyping(const Context& within) {
+std::function<void()> snapshotFocusedField(const Context& within) {
     const FieldPart* field = focusedField(within);
-    return field ? field->wayBack() : nullptr;
+    return field ? field->snapshot() : nullptr;
 }
 
-bool isTypedWhole(const Context& within, const QString& text) {
+bool focusedFieldAccepts(const Context& within, const QString& text) {
     const FieldPart* field = focusedField(within);
-    return field && field->takesWhole(text);
+    return field && field->accepts(text);
 }
 
 OpenedPart Field::open() { return std::make_unique<FieldPart>(); }

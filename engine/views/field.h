@@ -17,7 +17,7 @@ public:
     const TextValue& value() const;
     void setText(const QString& text) const;  // the caret comes to its end
     void setValue(const TextValue& value) const;
-    void insert(const QString& text) const;  // at the caret, or in place of what is selected
+    void insert(const QString& text) const;  // at the caret, or instead of what is selected
     void selectAll() const;
 
     void focus() const;  // as soon as the field is there and can be typed in
@@ -52,8 +52,8 @@ struct Field {
 };
 
 // Around a form: Enter leads from what is filled in to the next line that is still empty, and where none is left it
-// does the action. On buttons, and on a choice still to be made, it does what they do.
-struct DoneByEnter {
+// does the action. On buttons, and on a choice still to be made, it presses them.
+struct SubmitOnEnter {
     std::function<void()> action;  // none while it can't be done
     View child;
     static OpenedPart open();
@@ -62,13 +62,12 @@ struct DoneByEnter {
 // Gives the focus to the first field or choice still to be made, unless another one within has it already.
 void focusFirstField(const Context& within);
 
-// For keys that turn out to be meant for something else than the field that has the focus. The function given puts
-// everything in that field back to where it was at this call: text, selection, caret and the steps that can be undone.
-// The field's owner is told.
-std::function<void()> wayBackOfTyping(const Context& within);
+// For keys that turn out to be meant for something else than the field that has the focus. The function given restores
+// that field as it was at this call: text, selection, caret and undo history. The field's owner is told.
+std::function<void()> snapshotFocusedField(const Context& within);
 
 // Whether the field that has the focus would take the text as it is, if it were typed there.
-bool isTypedWhole(const Context& within, const QString& text);
+bool focusedFieldAccepts(const Context& within, const QString& text);
 
 struct FieldLook {
     QColor hint = {128, 128, 128};

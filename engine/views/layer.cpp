@@ -37,7 +37,7 @@ public:
             update();
     }
 
-    // Qt asks for it within the host, too, where the widget has a place of its own.
+    // Qt also asks for it in the coordinates of the host.
     QRectF boundingRectFor(const QRectF& bounds) const override {
         if (isWithin(transform_)) return bounds;
         return bounds | transform_.mapRect(QRectF{{}, bounds.size()}).translated(bounds.topLeft());
@@ -95,7 +95,7 @@ QRectF paintedArea(const Part& part, QPointF at) {
 
 class LayerPart final : public WidgetPart<Layer> {
     void shown(const Layer* previous) override {
-        own()->setAttribute(Qt::WA_TransparentForMouseEvents, !view().takesInput);
+        widget()->setAttribute(Qt::WA_TransparentForMouseEvents, !view().takesInput);
         if (previous) {
             moveWidget();
             applyLook();
@@ -117,18 +117,18 @@ class LayerPart final : public WidgetPart<Layer> {
     void moveWidget() {
         const QPointF slide{view().slide.x() * size().width(), view().slide.y() * size().height()};
         const QRect area = area_.translated((view().shift + slide).toPoint());
-        if (own()->geometry() != area) own()->setGeometry(area);
+        if (widget()->geometry() != area) widget()->setGeometry(area);
     }
-    void settled() override { applyLook(); }
+    void layoutApplied() override { applyLook(); }
 
     void applyLook() {
         const Layer& now = view();
         if (now.opacity >= 1 && now.scale == 1 && now.turn == 0 && !now.clip) {
-            if (own()->graphicsEffect()) own()->setGraphicsEffect(nullptr);
+            if (widget()->graphicsEffect()) widget()->setGraphicsEffect(nullptr);
             return;
         }
-        auto* effect = static_cast<PictureEffect*>(own()->graphicsEffect());
-        if (!effect) own()->setGraphicsEffect(effect = new PictureEffect{*own()});
+        auto* effect = static_cast<PictureEffect*>(widget()->graphicsEffect());
+        if (!effect) widget()->setGraphicsEffect(effect = new PictureEffect{*widget()});
         const QRectF bounds{origin_, size()};
         const QPointF center =
             bounds.topLeft() + QPointF{bounds.width() * now.origin.x(), bounds.height() * now.origin.y()};

@@ -119,7 +119,7 @@ private:
         }
     }
 
-    // All children the same size in the other direction: what the place dictates, or the largest of them.
+    // All children the same size in the other direction: what the constraints dictate, or the largest of them.
     void stretch(const Constraints& constraints, std::vector<Constraints>& constraintsOfAll) {
         double common = axis.maxAcross(constraints);
         const bool isDictated = axis.minAcross(constraints) == common || (!axis.isRow && common != unbounded);
@@ -264,7 +264,7 @@ private:
 
 Stacked::Stacked() : level_{++highest} {}
 
-void Stacked::inOrder(const std::vector<QWidget*>& widgets) {
+void Stacked::raiseInOrder(const std::vector<QWidget*>& widgets) {
     quint64 below = 0;
     for (QWidget* widget : widgets) {
         quint64& level = dynamic_cast<Stacked&>(*widget).level_;
@@ -291,14 +291,14 @@ private:
     std::function<void(QPainter&, const QRectF& exposed)> paint_;
 };
 
-class LayersPart final : public PartOf<Layers> {
+class StackPart final : public PartOf<Stack> {
 public:
-    ~LayersPart() override {
+    ~StackPart() override {
         for (const auto& pane : panes_) delete pane.data();
     }
 
 private:
-    void shown(const Layers*) override { show(view().children); }
+    void shown(const Stack*) override { show(view().children); }
 
     QSizeF arrange(const Constraints& constraints) override {
         QSizeF size{constraints.minWidth, constraints.minHeight};
@@ -326,7 +326,7 @@ private:
     }
 
     // Later layers stand above the widgets of earlier ones.
-    void settled() override {
+    void layoutApplied() override {
         for (size_t i = children().size(); i < panes_.size(); ++i) delete panes_[i].data();
         panes_.resize(children().size());
         std::vector<QWidget*> wanted;
@@ -335,7 +335,7 @@ private:
             if (panes_[i]) wanted.push_back(panes_[i]);
             collectWidgets(*children()[i], wanted);
         }
-        Stacked::inOrder(wanted);
+        Stacked::raiseInOrder(wanted);
     }
     static void collectWidgets(const Part& part, std::vector<QWidget*>& found) {
         if (part.widget()) return found.push_back(part.widget());
@@ -380,8 +380,8 @@ class AlignedPart final : public WrappingPart<Aligned> {
     }
 };
 
-class ProportionedPart final : public WrappingPart<Proportioned> {
-    void shown(const Proportioned* previous) override { showLaidOutBy(previous, &Proportioned::ratio); }
+class AspectRatioPart final : public WrappingPart<AspectRatio> {
+    void shown(const AspectRatio* previous) override { showLaidOutBy(previous, &AspectRatio::ratio); }
 
     QSizeF arrange(const Constraints& constraints) override {
         const double ratio = view().ratio;
@@ -435,8 +435,8 @@ OpenedPart Shrinking::open() { return std::make_unique<ShrinkingPart>(); }
 OpenedPart Wrap::open() { return std::make_unique<WrapPart>(); }
 OpenedPart Grid::open() { return std::make_unique<GridPart>(); }
 OpenedPart Pinned::open() { return std::make_unique<PinnedPart>(); }
-OpenedPart Layers::open() { return std::make_unique<LayersPart>(); }
+OpenedPart Stack::open() { return std::make_unique<StackPart>(); }
 OpenedPart Aligned::open() { return std::make_unique<AlignedPart>(); }
-OpenedPart Proportioned::open() { return std::make_unique<ProportionedPart>(); }
+OpenedPart AspectRatio::open() { return std::make_unique<AspectRatioPart>(); }
 OpenedPart Measured::open() { return std::make_unique<MeasuredPart>(); }
 OpenedPart Kept::open() { return std::make_unique<KeptPart>(); }

@@ -63,12 +63,12 @@ struct Grid {
 };
 
 // One above the other, later ones on top. It is as large as its largest child that isn't pinned.
-struct Layers {
+struct Stack {
     std::vector<View> children;
     static OpenedPart open();
 };
 
-// In Layers: a child that keeps its distance from the edges named. With a negative distance it hangs outside.
+// In Stack: a child that keeps its distance from the edges named. With a negative distance it hangs outside.
 struct Pinned {
     std::optional<double> left = {}, top = {}, right = {}, bottom = {};
     View child;
@@ -83,7 +83,7 @@ struct Aligned {
 };
 
 // As wide as it can be, `ratio` times as wide as high.
-struct Proportioned {
+struct AspectRatio {
     double ratio = 1;
     View child;
     static OpenedPart open();

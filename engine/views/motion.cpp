@@ -43,8 +43,6 @@ QColor mix(const QColor& from, const QColor& to, double share) {
                             part(a.alphaF(), b.alphaF()));
 }
 
-// --- controllers
-
 namespace {
 
 std::optional<bool> reducedByHand;
@@ -104,7 +102,7 @@ void Motion::tick() {
 
 // --- parts that move
 
-class GrowingPart final : public WidgetPart<Growing> {
+class AnimatedHeightPart final : public WidgetPart<AnimatedHeight> {
     QSizeF arrange(const Constraints& constraints) override {
         const QSizeF size = child() ? child()->fit(constraints) : QSizeF{};
         wanted_ = size.height();
@@ -115,7 +113,7 @@ class GrowingPart final : public WidgetPart<Growing> {
     }
     double height() const { return mix(from_, to_, Curve::easeOut.at(motion_.position())); }
 
-    void settled() override {
+    void layoutApplied() override {
         if (follows_) {
             from_ = to_ = wanted_;
             motion_.set(1);
@@ -131,7 +129,7 @@ class GrowingPart final : public WidgetPart<Growing> {
     // The part around it is growing by itself already.
     void heightChanged() {
         for (Part* above = parent(); above; above = above->parent())
-            if (auto* growing = dynamic_cast<GrowingPart*>(above)) growing->followsWithin_ = true;
+            if (auto* growing = dynamic_cast<AnimatedHeightPart*>(above)) growing->followsWithin_ = true;
         layoutChanged();
     }
 
@@ -140,7 +138,7 @@ class GrowingPart final : public WidgetPart<Growing> {
     Motion motion_{[this] { heightChanged(); }};
 };
 
-OpenedPart Growing::open() { return std::make_unique<GrowingPart>(); }
+OpenedPart AnimatedHeight::open() { return std::make_unique<AnimatedHeightPart>(); }
 
 class Appearing::State final : public ViewState<Appearing> {
     void opened() override {

@@ -5,9 +5,9 @@
 
 #include "engine/views/layer.h"
 
-// Motion in the program's own time. Whoever asked the system for less of it sees every change at once.
+// Animations in the program's own time. Users who asked the system for less motion see every change at once.
 
-// How a motion speeds up and slows down: a curve from (0, 0) to (1, 1) with two control points.
+// The easing of a motion: a curve from (0, 0) to (1, 1) with two control points.
 struct Curve {
     double x1, y1, x2, y2;
 
@@ -18,8 +18,8 @@ struct Curve {
         easeOutExpo, overshoot;
 };
 
-// A value that eases to its new one when it changes: a number, colour, size or place, or any type with a `mix` of its
-// own. Only what it builds is built again on the way.
+// A value that eases to its new one when it changes: a number, colour, size or position, or any type with a `mix` of
+// its own. Only what it builds is built again on the way.
 template <class T>
 struct Eased {
     T value;
@@ -35,7 +35,7 @@ T mix(const T& from, const T& to, double share) {
 QColor mix(const QColor& from, const QColor& to, double share);
 
 // A block whose height follows its content; what doesn't fit yet is cut off.
-struct Growing {
+struct AnimatedHeight {
     Millis time = 220ms;
     View child;
     static OpenedPart open();
@@ -87,7 +87,7 @@ void reduceMotion(std::optional<bool> isReduced);  // instead of what the system
 
 // --- coming and going
 
-// How a part comes and goes. `look` says how it stands at each step from 0, away, to 1, there.
+// The way a part comes and goes. `look` gives its look at each step from 0, away, to 1, there.
 struct Transition {
     Millis in = 0ms, out = 0ms;
     Layer (*look)(double step) = nullptr;

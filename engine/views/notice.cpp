@@ -29,7 +29,7 @@ protected:
 
 class HoverWatchPart final : public WidgetPart<HoverWatch, HoverSurface> {
     void shown(const HoverWatch*) override {
-        own()->onChange = view().onChange;
+        widget()->onChange = view().onChange;
         show(view().child);
     }
 };
@@ -89,7 +89,7 @@ View ShownNotices::build(Pinned edges) {
     if (all_.empty()) return nullptr;
     constexpr double gap = 8 - 2 * shadowRoom;
     Wrap rows{.gap = gap, .rowGap = gap, .along = Along::End, .across = Across::Start};
-    for (const bool isLeaving : {true, false})  // what stays has its final place at once
+    for (const bool isLeaving : {true, false})  // those that stay have their final position at once
         for (const Shown& each : all_ | std::views::reverse)
             if (each.isLeaving == isLeaving) rows.children.push_back(keyed(each.id, build(each)));
     for (auto* distance : {&edges.left, &edges.top, &edges.right, &edges.bottom})
@@ -103,5 +103,5 @@ View ShownNotices::build(const Shown& notice) {
                      .isLeaving = notice.isLeaving,
                      .onRest = [this, id = notice.id] { gone(id); },
                      .child = HoverWatch{[this, id = notice.id](bool isHovered) { hovered(id, isHovered); },
-                                         Box{.padding = shadowRoom, .child = News{notice.content}}}};
+                                         Box{.padding = shadowRoom, .child = LiveRegion{notice.content}}}};
 }

@@ -1,6 +1,6 @@
 #include "engine/views/overlay.h"
 
-#include "engine/views/cover.h"
+#include "engine/views/modal_barrier.h"
 #include "engine/views/overlay_host.h"
 #include "engine/views/stage.h"
 
@@ -153,17 +153,17 @@ void OverlayHost::State::gone(quint64 id) {
 }
 
 View OverlayHost::State::build(Context& context) {
-    Layers layers{{Layer{.child = view().child}}};
+    Stack stack{{Layer{.child = view().child}}};
     for (Open& each : open_) {
         if (each.overlay.adapt) each.overlay.adapt(context, each.overlay);
-        layers.children.push_back(keyed(each.id, cover(each)));
+        stack.children.push_back(keyed(each.id, shown(each)));
     }
-    layers.children.push_back(keyed("notices", notices_.build(view().notices)));
-    layers.children.push_back(keyed("tooltip", tooltip_.build()));
-    return Provide<OverlayLink>{{this, outermost_}, layers};
+    stack.children.push_back(keyed("notices", notices_.build(view().notices)));
+    stack.children.push_back(keyed("tooltip", tooltip_.build()));
+    return Provide<OverlayLink>{{this, outermost_}, stack};
 }
 
-View OverlayHost::State::cover(const Open& open) {
+View OverlayHost::State::shown(const Open& open) {
     const Overlay& overlay = open.overlay;
     return Appearing{
         .transition = overlay.transition,
@@ -174,10 +174,10 @@ View OverlayHost::State::cover(const Open& open) {
                    share = overlay.heightShare, barrier = overlay.barrier](double step, View content) -> View {
             QColor fill = barrier;
             fill.setAlphaF(float(barrier.alphaF() * step));
-            return Cover{.fill = fill,
-                         .isLeaving = isLeaving,
-                         .movesByArrows = std::holds_alternative<Beside>(position),
-                         .onClose = [this, id](CloseBy how) { requestClose(id, how); },
-                         .child = {position, share, std::move(content)}};
+            return ModalBarrier{.fill = fill,
+                                .isLeaving = isLeaving,
+                                .movesByArrows = std::holds_alternative<Beside>(position),
+                                .onClose = [this, id](CloseBy how) { requestClose(id, how); },
+                                .child = {position, share, std::move(content)}};
         }};
 }

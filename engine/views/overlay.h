@@ -21,9 +21,9 @@ struct OverlayHost {
     static OpenedPart open();
 };
 
-// Where an overlay stands: in the middle, at the bottom and as wide as the host, everywhere, or with one of its corners
-// on a corner of a button. Corners are shares of the size: {1, 0} is top right, {0.5, 1} the middle of the bottom edge.
-// Without room there it moves to the button's other side.
+// The position of an overlay: in the middle, at the bottom and as wide as the host, everywhere, or with one of its
+// corners on a corner of a button. Corners are shares of the size: {1, 0} is top right, {0.5, 1} the middle of the
+// bottom edge. Without room there it moves to the button's other side.
 enum class Stand { Center, Bottom, Full };
 struct Beside {
     Context button;
@@ -57,7 +57,7 @@ void closeOverlay(const Context& within);
 
 void closeAllOverlays(const Context& from);  // and notices, in the host above, whatever they hold
 
-// For who ends the program: all overlays of the window, above whichever page.
+// Before the program ends: all overlays of the window, above whichever page.
 bool doOverlaysHold(const Context& from);                                           // without asking anybody
 bool mayCloseAllOverlays(const Context& from, const std::function<void()>& again);  // asks those that can be seen
 

@@ -5,7 +5,7 @@
 #include "engine/views/overlay.h"
 #include "engine/views/tooltip.h"
 
-// How one host keeps what lies above its screen. Screens need only overlay.h, notice.h and tooltip.h.
+// The overlays, notices and tooltip of one host. Screens need only overlay.h, notice.h and tooltip.h.
 
 class ShownNotices {  // notice.cpp
 public:
@@ -56,7 +56,7 @@ private:
 
 class OverlayHost::State final : public ViewState<OverlayHost> {  // overlay.cpp
 public:
-    // Where overlays of a part are shown, and its notices and tooltips. Null where there is no host.
+    // The host that shows a part's overlays, and the one that shows its notices and tooltips. Null where there is none.
     static State* nearest(const Context& from);
     static State* outermost(const Context& from);
     static std::vector<State*> allAround(const Context& from);  // all of its window, outer ones first
@@ -84,7 +84,7 @@ private:
     void opened() override;
     void closed() override;
     View build(Context& context) override;
-    View cover(const Open& open);
+    View shown(const Open& open);
 
     View seenFrom(const Context& from, View content, quint64 id);
     void requestClose(quint64 id, CloseBy how);

@@ -13,7 +13,7 @@ class Pager::State final : public ViewState<Pager> {
 
     View build(Context&) override {
         const double now = position();
-        Layers pages;
+        Stack pages;
         for (int i = std::max(0, int(std::floor(now))); i < view().count && i < now + 1; ++i)
             pages.children.push_back(keyed(i, Layer{.slide = {i - now, 0}, .child = view().page(i)}));
         return Drag{.mayStart = [this](QPointF) { return !view().isLocked; },

@@ -46,17 +46,17 @@ class PageStack::State final : public ViewState<PageStack> {
     }
 
     View build(Context&) override {
-        Layers layers;
+        Stack stack;
         const auto& pages = view().pages;
         const auto add = [&](const Page& page, bool isHidden, bool isLeaving = false) {
-            layers.children.push_back(keyed(page.key, shown(page, isHidden, isLeaving)));
+            stack.children.push_back(keyed(page.key, shown(page, isHidden, isLeaving)));
         };
         for (size_t i = 0; i + 1 < pages.size(); ++i) add(pages[i], !(passing_ && passing_->page.key == pages[i].key));
         const bool isKept = passing_ && holds(pages, passing_->page.key);
         if (passing_ && !passing_->isAbove && !isKept) add(passing_->page, false);
         if (!pages.empty()) add(pages.back(), false);
         if (passing_ && passing_->isAbove) add(passing_->page, false, true);
-        return layers;
+        return stack;
     }
 
     View shown(const Page& page, bool isHidden, bool isLeaving) {
@@ -96,7 +96,7 @@ class PageStack::State final : public ViewState<PageStack> {
         afterFrame([this] {
             const auto& shown = context().part()->children().front()->children();
             const bool isBelowLeaving = passing_ && passing_->isAbove;
-            sayNow(context(), titleOf(*shown[shown.size() - (isBelowLeaving ? 2 : 1)]));
+            announce(context(), titleOf(*shown[shown.size() - (isBelowLeaving ? 2 : 1)]));
         });
     }
 

@@ -21,7 +21,7 @@ struct Page {
 struct PageStack {
     std::vector<Page> pages;
     QBrush background = {};  // of every page, so that none shows through another
-    bool isFramed = false;   // pages come and go at once when this changes with them, as their place does then
+    bool isFramed = false;   // pages come and go at once when this changes with them, as their area does then
     class State;
     static OpenedPart open();
 };

@@ -9,7 +9,8 @@
 
 namespace {
 
-// Of each part that is showing its children anew, those that may be giving way to them; an inner part stands last.
+// The former children of each part that is showing new ones at the moment, an inner part last: lasting ones are taken
+// over from here.
 std::vector<std::vector<std::unique_ptr<Part>>*> givingWay;
 
 // The first byte of a key tells which parts last.
@@ -59,7 +60,7 @@ View lasting(const QString& id, View view) { return keyed(keyOf(id) | lastingMar
 
 Part::~Part() {
     closeContext();
-    if (buildDue_) stage_->forget(*this);
+    if (buildDue_) stage_->unmark(*this);
     closeChildren();  // before what they stand on is torn down further
 }
 
@@ -111,7 +112,7 @@ std::unique_ptr<Part> Part::takeLasting(std::vector<std::unique_ptr<Part>>& part
 
 void Part::moveInto(Part& parent) {
     const bool isBuildDue = std::exchange(buildDue_, false);
-    if (isBuildDue) stage_->forget(*this);
+    if (isBuildDue) stage_->unmark(*this);
     parent_ = &parent;
     depth_ = parent.depth_ + 1;
     if (scope_ != this) scope_ = parent.scope_;
@@ -119,7 +120,7 @@ void Part::moveInto(Part& parent) {
     if (childHost_ == before) childHost_ = host_;
     if (QWidget* own = widget(); own && own->parentWidget() != host_) moveKeepingFocus(*own, *host_, *stage_);
     painted_ = {};
-    layoutDue_ = settleDue_ = paintDue_ = true;
+    layoutDue_ = applyDue_ = paintDue_ = true;
     if (isBuildDue) buildLater();
     if (!inheritedTypes_.empty()) inheritedChanged();
     for (Part* child : present_) child->moveInto(*this);
@@ -133,7 +134,7 @@ void Part::update(const View& view) {
     });
 }
 
-// A view takes over the part of the one with its key or, without a key, with its place among those that have none.
+// A view takes over the part of the one with its key or, without a key, with its position among those that have none.
 void Part::show(std::span<const View> views) {
     auto old = std::exchange(slots_, {});
     givingWay.push_back(&old);
@@ -150,7 +151,7 @@ void Part::show(std::span<const View> views) {
         takeOver(i, next++);
     }
 
-    // Most often every child has its old place; keys are looked up from the first that has not.
+    // Most often every child has its old position; keys are looked up from the first that has not.
     std::unordered_map<quint64, size_t> keyedIndices;
     const auto findKeyed = [&](quint64 key) {
         if (keyedIndices.empty())
@@ -178,7 +179,7 @@ void Part::show(std::span<const View> views) {
     layoutChanged();
 }
 
-// Its place on the host has to be painted over.
+// Has its area on the host painted over.
 void Part::erase() const {
     if (host_ && !painted_.isEmpty()) host_->update(withEdge(painted_, *host_).toAlignedRect());
     if (widget()) return;
@@ -193,7 +194,7 @@ bool Part::holds(const QWidget& widget) const {
 
 void Part::showBuilt(const std::function<View(Context&)>& build) {
     // Values that the last build watched are let go only after this build has watched its own.
-    if (std::exchange(buildDue_, false)) stage_->forget(*this);
+    if (std::exchange(buildDue_, false)) stage_->unmark(*this);
     ++stage_->builds_;
     Context& context = this->context();
     const auto watchedBefore = std::exchange(context.anchor_->watched, {});
@@ -227,8 +228,8 @@ void Part::letSleep() {
     for (Part* child : present_) child->letSleep();
 }
 
-void Part::sightChanged() {
-    for (Part* child : present_) child->sightChanged();
+void Part::viewportChanged() {
+    for (Part* child : present_) child->viewportChanged();
 }
 
 // --- context
@@ -339,24 +340,24 @@ QSizeF Part::fit(const Constraints& constraints) {
 QSizeF Part::arrangeIn(const Constraints& constraints) {
     if (std::exchange(layoutDue_, false)) measured_.clear();
     arrangedIn_ = constraints;
-    settleDue_ = true;
+    applyDue_ = true;
     size_ = constraints.clamp(arrange(constraints));
     return size_;
 }
 
 std::optional<double> Part::baseline() const { return std::nullopt; }
 
-void Part::settle(QPointF at) {
-    const bool isMoved = at != settledAt_;
-    settledAt_ = at;
+void Part::applyLayout(QPointF at) {
+    const bool isMoved = at != positionOnHost_;
+    positionOnHost_ = at;
     updatePainted(std::exchange(paintDue_, false));
-    if (!std::exchange(settleDue_, false) && !isMoved) return;
+    if (!std::exchange(applyDue_, false) && !isMoved) return;
 
     QPointF origin = at;
     QWidget* own = widget();
     if (own) origin = moveWidget({at.toPoint(), QSize{int(std::ceil(size_.width())), int(std::ceil(size_.height()))}});
-    for (Part* child : present_) child->settle(origin + child->position_);
-    settled();
+    for (Part* child : present_) child->applyLayout(origin + child->position_);
+    layoutApplied();
     // Together with those within: one by one, each would have Qt look at all the others.
     if (own && own->isHidden() == showsWidget()) own->setVisible(showsWidget());
 }
@@ -368,14 +369,14 @@ QPointF Part::moveWidget(const QRect& bounds) {
 
 QRectF Part::boundsInWindow() const {
     if (!host_) return QRectF{{0, 0}, size_};
-    return QRectF{host_->mapTo(stage_, settledAt_.toPoint()), size_};
+    return QRectF{host_->mapTo(stage_, positionOnHost_.toPoint()), size_};
 }
 
 // --- look
 
 void Part::lookChanged() {
-    if (layoutDue_ || settleDue_)
-        paintDue_ = true;  // painted when it has its place
+    if (layoutDue_ || applyDue_)
+        paintDue_ = true;  // painted after the layout
     else
         updatePainted(true);
 }

@@ -59,14 +59,14 @@ public:
     QPointF position() const { return position_; }  // within the parent
     virtual std::optional<double> baseline() const;
     virtual Flex flex() const { return {}; }
-    void layoutChanged();  // its size or the places of its children may be others now
+    void layoutChanged();  // its size or its children's positions may be others now
 
     // --- look
     void lookChanged();
     void paintTree(QPainter& painter, const QRectF& exposed) const;
     virtual bool paintsItself() const { return false; }
     virtual double paintMargin() const { return 0; }  // how far it paints beyond its bounds
-    QRectF boundsOnHost() const { return QRectF{settledAt_, size_}; }
+    QRectF boundsOnHost() const { return QRectF{positionOnHost_, size_}; }
     QRectF boundsInWindow() const;
 
     bool shows(const std::type_info& description) const;
@@ -79,7 +79,7 @@ public:
     virtual bool takesKey(QKeyCombination) { return false; }                   // one that no nearer part took
     virtual bool blocksKeysBelow() const { return false; }                     // parts under this one hear none
 
-    virtual void sightChanged();  // other parts of what is scrolled can be seen now
+    virtual void viewportChanged();  // the scrolled area around it shows another part of its content
 
     // --- what it says: read by spoken.h
     virtual QString spokenText() const { return {}; }  // of itself, without its children
@@ -88,7 +88,7 @@ public:
     virtual QAccessible::State spokenState() const { return {}; }
     virtual std::vector<SpokenAction> spokenActions() const { return {}; }  // beside the one of a tap
 
-    void settle(QPointF at);  // brings widgets and painted areas to their places after a layout
+    void applyLayout(QPointF at);  // moves widgets and painted areas to where the layout has them
     Context& context();
     void buildLater();                                      // before the next frame
     const void* providedValue(const std::type_info& type);  // the nearest above; this part is told when it changes
@@ -98,7 +98,7 @@ public:
 
 protected:
     // --- for the kinds of parts
-    virtual void attached() {}                                  // has its place in the tree, not yet its description
+    virtual void attached() {}                                  // has a parent, not yet its description
     virtual void takeBlueprint(const Blueprint* previous) = 0;  // `blueprint()` is new
     virtual QSizeF arrange(const Constraints& constraints) = 0;
     virtual void paint(QPainter&, const QRectF& /*bounds*/) const {}
@@ -106,7 +106,7 @@ protected:
     virtual bool showsWidget() const { return true; }
     virtual bool sleeps() const { return false; }     // its parts are built only once it wakes
     virtual QPointF moveWidget(const QRect& bounds);  // and says where on it the children begin
-    virtual void settled() {}                         // its widget and children are in their places
+    virtual void layoutApplied() {}                   // its widget and children have been moved
     virtual void buildAgain() {}
     virtual void inheritedChanged();  // a value it used from above is another one
     virtual const void* provides(const std::type_info&) const { return nullptr; }
@@ -159,16 +159,16 @@ private:
     std::vector<const std::type_info*> inheritedTypes_;
     Context context_;
 
-    QPointF position_, settledAt_;
+    QPointF position_, positionOnHost_;
     QSizeF size_;
     QRectF painted_;
     Constraints arrangedIn_;
     std::vector<Trial> measured_;
     int depth_ = 0;
-    bool layoutDue_ = true, settleDue_ = true, paintDue_ = true, buildDue_ = false;
+    bool layoutDue_ = true, applyDue_ = true, paintDue_ = true, buildDue_ = false;
 };
 
-// Takes the size and place of its only child.
+// Takes the size of its only child.
 class Wrapper : public Part {
 public:
     std::optional<double> baseline() const override;

@@ -80,7 +80,7 @@ private:
     }
 
     // Only now is it known how large the photo has to be.
-    void settled() override {
+    void layoutApplied() override {
         QSizeF area = hasOwnShape_ && photo_.isNull() ? offered_ : size();
         if (view().decodeSize > 0) area = {view().decodeSize, view().decodeSize};
         const QSizeF pixels = area * host()->devicePixelRatioF();
@@ -91,7 +91,7 @@ private:
         if (use == use_) return;
         use_ = use;
         const auto& source = stage().providers().read(pictureSourceProvider);
-        if (const QImage known = source->known(use); !known.isNull())
+        if (const QImage known = source->cached(use); !known.isNull())
             receive(known, false);
         else
             waiting_ = source->request(use, [this](const QImage& photo) { receive(photo, true); });

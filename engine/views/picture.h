@@ -3,10 +3,10 @@
 #include "engine/views/box.h"
 #include "engine/views/picture_source.h"
 
-enum class Fit { Cover, Contain };  // cut to fill its place, or whole within it
+enum class Fit { Cover, Contain };  // cut to fill the area, or whole within it
 
-// A photo of the network or of this computer. Where its place leaves the size open, it keeps its own shape and is as
-// large as there is room. Until it is there, the placeholder is shown; then it eases in.
+// A photo of the network or of this computer. Where its size is left open, it keeps its own shape and is as large as
+// there is room. Until it is there, the placeholder is shown; then it eases in.
 struct Picture {
     QString address;
     Fit fit = Fit::Cover;

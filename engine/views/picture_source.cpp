@@ -134,7 +134,7 @@ struct PictureSource::Download {
 PictureSource::PictureSource(Fetch fetch, QString folder)
     : fetch_{std::move(fetch)}, folder_{std::move(folder)}, inMemory_{mostInMemory} {}
 
-QImage PictureSource::known(const PictureUse& use) const {
+QImage PictureSource::cached(const PictureUse& use) const {
     const QImage* known = inMemory_.object(use);
     return known ? *known : QImage{};
 }

@@ -7,7 +7,7 @@
 #include "engine/channels/work_threads.h"
 #include "engine/providers.h"
 
-// Which picture is needed, and in which size. It is decoded no larger than needed, and never larger than the file has
+// A picture and the size in which it is needed. It is decoded no larger than that, and never larger than the file has
 // it.
 struct PictureUse {
     QString address;  // http, https, or a file of this computer
@@ -23,8 +23,8 @@ public:
     using Fetch = std::function<Task<QByteArray>(QUrl address)>;
     PictureSource(Fetch fetch, QString folder);
 
-    // Gives an empty picture when it isn't in memory.
-    QImage known(const PictureUse& use) const;
+    // The picture if it is in memory, else an empty one.
+    QImage cached(const PictureUse& use) const;
 
     // Calls `answered` with the picture, or with an empty one when it can't be had. The pictures asked for last are
     // fetched first, and those that nobody waits for any more aren't fetched at all.
@@ -52,5 +52,5 @@ private:
     int round_ = 0;  // another one after each forgetting
 };
 
-// Fetches over the network, with limits for time, size and redirections. Tests put another source in its place.
+// Fetches over the network, with limits for time, size and redirections. Tests replace it.
 extern const Provider<std::shared_ptr<PictureSource>> pictureSourceProvider;

@@ -113,7 +113,7 @@ public:
     bool startsAtEnd() const { return view().startsAtEnd; }
     // The content above the window takes so much more room now; the rows in sight stay where they are.
     void grownAbove(double length) { offset_ += length, knownEnd_ += length; }
-    void sightChanged() override {}  // what is scrolled around it moves all of this
+    void viewportChanged() override {}  // what is scrolled around it moves all of this
 
     bool takesKey(QKeyCombination key) override {
         if (!isVertical() || end() == 0 || key.keyboardModifiers() != Qt::NoModifier) return false;
@@ -137,7 +137,7 @@ public:
     void placeCut(QPointer<CutLine>& line, bool isCut, double at) {
         isCut &= view().cut.color.isValid();
         if (!line && !isCut) return;
-        if (!line) line = new CutLine{own()};
+        if (!line) line = new CutLine{widget()};
         line->color = view().cut.color;
         line->setGeometry(QRectF{0, at, size().width(), view().cut.width}.toRect());
         line->setVisible(isCut);
@@ -148,7 +148,7 @@ public:
     void placeBar() {
         const double window = windowLength(), content = contentLength();
         const bool isNeeded = content > window + 1;
-        bar_->setVisible(isNeeded && (isVertical() || own()->underMouse()));
+        bar_->setVisible(isNeeded && (isVertical() || widget()->underMouse()));
         if (!isNeeded) return;
         const double length = std::max(shortestBar, window * window / content);
         const double at = end() > 0 ? (window - length) * offset_ / end() : 0;
@@ -160,8 +160,8 @@ public:
 private:
     void attached() override {
         WidgetPart::attached();
-        content_ = new Surface<QWidget>{*this, own()};
-        bar_ = new ScrollBar{*this, own()};
+        content_ = new Surface<QWidget>{*this, widget()};
+        bar_ = new ScrollBar{*this, widget()};
         setChildHost(content_);
     }
     void shown(const Scroll* previous) override {
@@ -181,14 +181,14 @@ private:
     }
 
     // Its children stand on the content, which stands in the viewport at the offset.
-    void settled() override {
+    void layoutApplied() override {
         const bool wasAtEnd = offset_ >= knownEnd_ - 1;
-        content_->resize(QSizeF{child() ? child()->size() : QSizeF{}}.toSize().expandedTo(own()->size()));
+        content_->resize(QSizeF{child() ? child()->size() : QSizeF{}}.toSize().expandedTo(widget()->size()));
         if (content_->isHidden()) content_->show();
         const bool followsEnd = view().startsAtEnd && wasAtEnd;
         knownEnd_ = end();
         moveTo(followsEnd ? knownEnd_ : std::max(offset_, awaited_));
-        Part::sightChanged();  // the window may be longer, or what stood above gone
+        Part::viewportChanged();  // the window may be longer, or what stood above gone
     }
 
     double contentLength() const { return child() ? along(child()->size()) : 0; }
@@ -202,7 +202,7 @@ private:
         placeBar();
         if (before != offset_) {
             callSafely(view().onScroll, offset_);
-            Part::sightChanged();
+            Part::viewportChanged();
         }
         const bool isLengthNew = std::exchange(knownLength_, contentLength()) != contentLength();
         if (before != offset_ || isLengthNew) callNearEnd();
@@ -259,7 +259,7 @@ ScrollPart* scrollAround(const Part& part) {
     return nullptr;
 }
 
-// To the same control there.
+// Moves the focus to the same control in the next row.
 bool goToNextRow(const Part& rows, QKeyCombination key) {
     const Stage& stage = rows.stage();
     const bool isDown = key == QKeyCombination{Qt::Key_Down}, isUp = key == QKeyCombination{Qt::Key_Up};
@@ -290,18 +290,18 @@ class ArrowRowsPart final : public WrappingPart<ArrowRows> {
 };
 OpenedPart ArrowRows::open() { return std::make_unique<ArrowRowsPart>(); }
 
-class RowsPart final : public PartOf<Rows> {
+class LazyColumnPart final : public PartOf<LazyColumn> {
 public:
-    void sightChanged() override {
+    void viewportChanged() override {
         const auto [first, end] = rangeInSight(0);
         if (first < first_ || end > end_) layoutChanged();  // some aren't built
-        Part::sightChanged();
+        Part::viewportChanged();
     }
 
     bool takesKey(QKeyCombination key) override { return goToNextRow(*this, key); }
 
 private:
-    void shown(const Rows* previous) override {
+    void shown(const LazyColumn* previous) override {
         if (previous && previous->gap != view().gap) layoutChanged();
         if (previous) followRows(view().count - previous->count);
         heights_.resize(view().count, unknown);
@@ -427,10 +427,10 @@ private:
     bool hasWidth_ = false;
 };
 
-class HeadedPart final : public PartOf<Headed> {
+class StickyHeaderPart final : public PartOf<StickyHeader> {
 public:
-    void sightChanged() override {
-        Part::sightChanged();
+    void viewportChanged() override {
+        Part::viewportChanged();
         placeHead();
     }
     Part& head() const { return *children().front(); }
@@ -441,14 +441,14 @@ private:
         const double hidden = scroll ? scroll->offset() - scroll->offsetOf(*this) : 0;
         const double top = std::clamp(hidden, 0.0, size().height() - head().size().height());
         head().moveTo({0, top});
-        head().settle(boundsOnHost().topLeft() + head().position());
+        head().applyLayout(boundsOnHost().topLeft() + head().position());
         QWidget& layer = *head().widget();
         const bool isTopmost = layer.parentWidget()->children().last() == &layer;
         if (top > 0 && !isTopmost) layer.raise();  // above the rows that were built since
     }
 
     // A layer of its own, so that the body passes below it.
-    void shown(const Headed*) override { show(std::array{View{Layer{.child = view().head}}, view().body}); }
+    void shown(const StickyHeader*) override { show(std::array{View{Layer{.child = view().head}}, view().body}); }
 
     QSizeF arrange(const Constraints& constraints) override {
         const QSizeF headSize = head().fit({constraints.maxWidth, constraints.maxWidth, 0, unbounded});
@@ -459,14 +459,15 @@ private:
         }
         return {constraints.maxWidth, height};
     }
-    void settled() override { placeHead(); }
+    void layoutApplied() override { placeHead(); }
 };
 
 // Where a part stands in what is scrolled, together with the heads that would lie over it at the top.
 static QRectF areaWithin(const ScrollPart& scroll, const Part& part) {
     QRectF area{part.host()->mapTo(scroll.content(), part.boundsOnHost().topLeft()), part.size()};
     for (const Part* within = &part; within && within != &scroll; within = within->parent())
-        if (const auto* headed = dynamic_cast<const HeadedPart*>(within->parent()); headed && within != &headed->head())
+        if (const auto* headed = dynamic_cast<const StickyHeaderPart*>(within->parent());
+            headed && within != &headed->head())
             area.setTop(area.top() - headed->head().size().height());
     return area;
 }
@@ -486,7 +487,7 @@ std::optional<QRectF> ScrollControl::areaOf(const Context& part) const {
 void ScrollControl::jumpTo(const Context& part) const {
     if (const auto area = areaOf(part)) jumpTo((*part_)->offsetToShow(*area));
 }
-void ScrollControl::show(const Context& part) const {
+void ScrollControl::glideToTop(const Context& part) const {
     if (const auto area = areaOf(part)) glideTo((*part_)->isVertical() ? area->top() : area->left());
 }
 
@@ -496,5 +497,5 @@ void reveal(const Part& part) {
 }
 
 OpenedPart Scroll::open() { return std::make_unique<ScrollPart>(); }
-OpenedPart Rows::open() { return std::make_unique<RowsPart>(); }
-OpenedPart Headed::open() { return std::make_unique<HeadedPart>(); }
+OpenedPart LazyColumn::open() { return std::make_unique<LazyColumnPart>(); }
+OpenedPart StickyHeader::open() { return std::make_unique<StickyHeaderPart>(); }

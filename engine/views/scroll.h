@@ -4,7 +4,7 @@
 
 class ScrollPart;
 
-// Where a scrolled part stands. Kept by a state that wants to read or move it.
+// Reads and moves the offset of a Scroll, for the state that keeps it.
 class ScrollControl {
 public:
     double offset() const;
@@ -12,7 +12,7 @@ public:
     void jumpTo(double offset) const;
     void jumpTo(const Context& part) const;  // until the part is in sight
     void glideTo(double offset, Millis time = 350ms) const;
-    void show(const Context& part) const;  // glides until the part stands at the top
+    void glideToTop(const Context& part) const;  // until the part stands at the top
 
 private:
     std::optional<QRectF> areaOf(const Context& part) const;  // none while it isn't there
@@ -35,8 +35,9 @@ struct Scroll {
 };
 
 // A column of many rows, within a Scroll: only those in sight are built, and their state goes when they are scrolled
-// away. It is kept by index, or by a row's own key; what is in sight then stays there when rows are added before it.
-struct Rows {
+// away. Rows are told apart by index, or by their own keys: what is in sight then stays there when others are added
+// before it.
+struct LazyColumn {
     int count = 0;
     double gap = 0;
     double usualHeight = 48;  // until a row has been measured
@@ -45,7 +46,7 @@ struct Rows {
 };
 
 // Within a Scroll: the head stays at the top for as long as the body below it is in sight.
-struct Headed {
+struct StickyHeader {
     View head, body;
     static OpenedPart open();
 };

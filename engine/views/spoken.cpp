@@ -170,9 +170,9 @@ private:
     int index_;
 };
 
-class NewsAccessible final : public PlainAccessible {
+class AnnouncementAccessible final : public PlainAccessible {
 public:
-    NewsAccessible(QWidget* host, QString text) : PlainAccessible{host}, text_{std::move(text)} {}
+    AnnouncementAccessible(QWidget* host, QString text) : PlainAccessible{host}, text_{std::move(text)} {}
 
     bool isValid() const override { return host_; }
     QString text(QAccessible::Text kind) const override { return kind == QAccessible::Name ? text_ : QString{}; }
@@ -183,7 +183,7 @@ public:
     // The last announcement stays at the end of its window, to be read again.
     static QAccessibleInterface* on(const QWidget* host) {
         auto* last = latest.empty() ? nullptr : QAccessible::accessibleInterface(latest.back());
-        return last && static_cast<NewsAccessible*>(last)->host_ == host ? last : nullptr;
+        return last && static_cast<AnnouncementAccessible*>(last)->host_ == host ? last : nullptr;
     }
     void sayIt() {
         latest.push_back(QAccessible::registerAccessibleInterface(this));
@@ -208,11 +208,11 @@ public:
     }
 
     int childCount() const override {
-        return int(accessibleOn(widget()).size()) + (NewsAccessible::on(widget()) ? 1 : 0);
+        return int(accessibleOn(widget()).size()) + (AnnouncementAccessible::on(widget()) ? 1 : 0);
     }
     QAccessibleInterface* child(int index) const override {
         const auto all = accessibleOn(widget());
-        if (index == int(all.size())) return NewsAccessible::on(widget());
+        if (index == int(all.size())) return AnnouncementAccessible::on(widget());
         if (index < 0 || index > int(all.size())) return nullptr;
         if (all[index]->widget()) return QAccessible::queryAccessibleInterface(all[index]->widget());
         auto known = painted_.find(index);
@@ -355,21 +355,21 @@ void speakToScreenReaders() {
     Q_UNUSED(isReady);
 }
 
-void sayNow(const Context& from, const QString& text) {
-    if (from.isShown() && !text.isEmpty()) (new NewsAccessible{&from.part()->stage(), text})->sayIt();
+void announce(const Context& from, const QString& text) {
+    if (from.isShown() && !text.isEmpty()) (new AnnouncementAccessible{&from.part()->stage(), text})->sayIt();
 }
 
-class News::State final : public ViewState<News> {
+class LiveRegion::State final : public ViewState<LiveRegion> {
     void opened() override { sayWhenThere(); }
-    void updated(const News&) override { sayWhenThere(); }
+    void updated(const LiveRegion&) override { sayWhenThere(); }
     void sayWhenThere() {
         afterFrame([this] {
             const QString text = spokenName(*context().part());
-            if (std::exchange(said_, text) != text) sayNow(context(), text);
+            if (std::exchange(said_, text) != text) announce(context(), text);
         });
     }
     View build(Context&) override { return view().child; }
 
     QString said_;
 };
-OpenedPart News::open() { return openState<News>(); }
+OpenedPart LiveRegion::open() { return openState<LiveRegion>(); }

@@ -30,11 +30,11 @@ struct PageTitle {
 
 void speakToScreenReaders();
 
-// Screen readers say the text at once, wherever they are.
-void sayNow(const Context& from, const QString& text);
+// Has screen readers say the text at once, wherever they are.
+void announce(const Context& from, const QString& text);
 
-// For what appears while the focus is elsewhere. Its texts are said when it appears, and when they change.
-struct News {
+// For content that appears while the focus is elsewhere. Its texts are announced when it appears, and when they change.
+struct LiveRegion {
     View child;
     class State;
     static OpenedPart open();

@@ -61,7 +61,7 @@ bool interceptsKey(Part& root, QWidget& receiver, QEvent& event) {
            (hasNobody && interceptsWithin(*area, receiver, event));
 }
 
-// The one stop of a group: who has the focus, or else what is selected.
+// Leaves a group one stop: the control that has the focus, or else the selected one.
 void keepOneStop(std::vector<QWidget*>& found, size_t first, const QWidget* has) {
     const std::span group = std::span{found}.subspan(first);
     if (group.empty()) return;
@@ -93,7 +93,7 @@ Part* findWithin(Part& part, const std::function<bool(Part&)>& isMeant) {
     if (!takesInput(part)) return nullptr;
     if (isMeant(part)) return &part;
     std::vector<Part*> children = part.children();
-    if (part.shows(typeid(Layers))) std::ranges::reverse(children);
+    if (part.shows(typeid(Stack))) std::ranges::reverse(children);
     for (Part* child : children)
         if (Part* found = findWithin(*child, isMeant)) return found;
     return nullptr;
@@ -170,16 +170,16 @@ void Stage::frame() {
     bool isAtRest = false;
     for (int round = 0; round < 8 && !isAtRest; ++round) {
         isFrameDue_ = true;  // no further event for what this frame handles itself
-        providers_.settle();
+        providers_.flush();
         buildMarked();
         root_->fit(Constraints::exactly(size()));
-        root_->settle({0, 0});
-        isAtRest = marked_.empty() && !root_->isLayoutDue() && providers_.isSettled();
+        root_->applyLayout({0, 0});
+        isAtRest = marked_.empty() && !root_->isLayoutDue() && providers_.isFlushed();
     }
     isFrameDue_ = !isAtRest;
-    if (std::exchange(hasMoved_, false)) pointAgain();
+    if (std::exchange(hasMoved_, false)) updateHover();
     if (!isAtRest) QTimer::singleShot(16ms, this, &Stage::postFrame);
-    settleFocus();
+    restoreFocus();
     for (const auto& action : std::exchange(afterFrame_, {})) callSafely(action);
 }
 
@@ -211,7 +211,7 @@ void Stage::buildLater(Part& part) {
     requestFrame();
 }
 
-void Stage::forget(Part& part) {
+void Stage::unmark(Part& part) {
     if (!marked_.erase({part.depth_, &part})) asleep_.erase({part.depth_, &part});
 }
 
@@ -226,7 +226,7 @@ Part* Stage::findInFront(const std::function<bool(Part&)>& isMeant) const {
 }
 
 // Qt looks what lies under the pointer when that moves, and when a widget comes or goes, but not when one moves.
-void Stage::pointAgain() {
+void Stage::updateHover() {
     if (!window()->underMouse() || QGuiApplication::mouseButtons() != Qt::NoButton) return;
     const QPointF at = window()->mapFromGlobal(pointer_);
     // Once the window is smaller, the system tells that the pointer has left. A move outside of it would lose that.
@@ -276,14 +276,14 @@ bool Stage::eventFilter(QObject* receiver, QEvent* event) {
     // A key nobody takes is sent again to each widget above.
     if (!widget || !isAncestorOf(widget) || (type == QEvent::KeyPress && !widget->hasFocus())) return false;
     if (type == QEvent::KeyPress && interceptsKey(*root_, *widget, *event)) return true;
-    if (isTyping) return isWithinLocked(*widget) && passesBy(*event);
+    if (isTyping) return isWithinLocked(*widget) && divertTyping(*event);
     for (Part* part = partShowing(*widget); part; part = part->parent())
         if (part->intercepts(*widget, *event)) return true;
     return false;
 }
 
 // Parts that take no input hear no keys: those are for the parts around them, and Tab leads out.
-bool Stage::passesBy(QEvent& typing) {
+bool Stage::divertTyping(QEvent& typing) {
     if (typing.type() != QEvent::KeyPress) return true;
     auto& key = static_cast<QKeyEvent&>(typing);
     if (key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab) return false;
@@ -357,7 +357,7 @@ void Stage::rememberFocus() {
 
 // A widget that lost the focus gets it back when it can be used again, unless it went elsewhere. With nobody, the stage
 // has it, so that shortcuts work.
-void Stage::settleFocus() {
+void Stage::restoreFocus() {
     QWidget* current = window()->focusWidget();
     if (!current) setFocus(Qt::OtherFocusReason);
     if (!lostFocus_ || (current && current != this)) return lostFocus_.clear();
@@ -394,7 +394,7 @@ bool Stage::focusNextPrevChild(bool next) {
 }
 
 // When a button went away under the focus, as that of a debt just settled, the next Tab leads to what is nearest:
-// its row, or what has taken its place.
+// its row, or what stands there instead.
 QWidget* Stage::besideLostFocus(const std::vector<QWidget*>& focusable) const {
     const auto& [widget, parent, grandparent, at] = lastFocus_;
     const QWidget* around = parent ? parent : grandparent;

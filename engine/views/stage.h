@@ -26,8 +26,8 @@ public:
     void beginTabsIn(const Context& part);          // gives the focus to nobody: the next Tab leads there
     int builds() const { return builds_; }          // parts built so far
 
-    // Of what hears keys now, as a dialog does and the page below it doesn't: of layers the uppermost comes first, of
-    // others the first, and outer parts before inner ones. None when no part is meant.
+    // Searches the parts that hear keys now, as those of a dialog do and those of the page below it don't: in a Stack
+    // from the uppermost, elsewhere from the first, and outer parts before inner ones. None when no part is meant.
     Part* findInFront(const std::function<bool(Part&)>& isMeant) const;
 
 protected:
@@ -36,7 +36,7 @@ protected:
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
-    bool passesBy(QEvent& typing);
+    bool divertTyping(QEvent& typing);
     void mousePressEvent(QMouseEvent* event) override;
     bool focusNextPrevChild(bool next) override;
 
@@ -44,14 +44,14 @@ private:
     friend Part;
     class Root;
     void buildLater(Part& part);
-    void forget(Part& part);
+    void unmark(Part& part);
     void wakeParts();
     void postFrame();
     void buildMarked();
-    void pointAgain();
+    void updateHover();
     bool isLateClick(const QMouseEvent& press);
     void rememberFocus();
-    void settleFocus();
+    void restoreFocus();
     QWidget* besideLostFocus(const std::vector<QWidget*>& focusable) const;
     QWidget* firstWhereTabsBegin() const;
 
@@ -77,5 +77,5 @@ private:
     std::unique_ptr<Root> root_;  // last, as parts use all of the above until they are gone
 };
 
-Part* partOn(const QObject* widget);       // whose children stand on it; none for Qt's own, which speak for themselves
+Part* partOn(const QObject* widget);       // the one whose children stand on it; none for Qt's own editors
 Part* partShowing(const QWidget& widget);  // or the innermost that holds it

@@ -5,12 +5,12 @@
 
 #include "engine/views/part.h"
 
-// Knows its place above its neighbours: the widget made or raised last stands highest.
+// A widget that knows its level among its neighbours: the one made or raised last stands highest.
 class Stacked {
 public:
     Stacked();
     virtual ~Stacked() = default;
-    static void inOrder(const std::vector<QWidget*>& widgets);  // the first lowest
+    static void raiseInOrder(const std::vector<QWidget*>& widgets);  // the first lowest
 
 private:
     quint64 level_;
@@ -26,7 +26,7 @@ private:
     Part& part_;
 };
 
-// It paints what stands within its part: base class for tappable parts, scrolled content and layers.
+// Paints the part's children: base class for tappable parts, scrolled content and layers.
 template <class Widget>
 class Surface : public Widget, public PartWidget {
 public:
@@ -48,7 +48,7 @@ template <class Described, class Widget = Surface<QWidget>>
 class WidgetPart : public WrappingPart<Described> {
 public:
     ~WidgetPart() override { delete widget_; }
-    QWidget* widget() const override { return widget_; }
+    Widget* widget() const override { return widget_; }
 
 protected:
     virtual Widget* makeWidget(QWidget* parent) { return new Widget{*this, parent}; }
@@ -56,7 +56,6 @@ protected:
         widget_ = makeWidget(this->host());
         this->setChildHost(widget_);
     }
-    Widget* own() const { return widget_; }
 
 private:
     QPointer<Widget> widget_;  // goes earlier when a widget above it goes

@@ -14,7 +14,7 @@ struct TabGroup {
     static OpenedPart open();
 };
 
-// Rows of any kind: Up and Down lead to the same control in the next one, as in Rows.
+// Rows of any kind: Up and Down lead to the same control in the next one, as in a LazyColumn.
 struct ArrowRows {
     View child;
     static OpenedPart open();

@@ -228,7 +228,7 @@ private:
 
     void shown(const Tap* before) override {
         const Tap& now = view();
-        TapButton& button = *own();
+        TapButton& button = *widget();
         const bool isEnabled = now.onTap || now.onLongPress || now.onDoubleTap;
         button.onStateChange = nullptr;
         button.setEnabled(isEnabled);
@@ -248,14 +248,14 @@ private:
     void sayWhatChanged(const Tap& before) {
         QAccessible::State changed;
         changed.checked = before.isSelected != view().isSelected;
-        QAccessibleStateChangeEvent choice{own(), changed};
+        QAccessibleStateChangeEvent choice{widget(), changed};
         if (changed.checked) QAccessible::updateAccessibility(&choice);
-        QAccessibleEvent name{own(), QAccessible::NameChanged};
+        QAccessibleEvent name{widget(), QAccessible::NameChanged};
         if (before.spokenLabel != view().spokenLabel) QAccessible::updateAccessibility(&name);
     }
     void inheritedChanged() override {
-        own()->look = currentLook();
-        own()->update();
+        widget()->look = currentLook();
+        widget()->update();
     }
 
     TapButton::Look currentLook() {
@@ -264,12 +264,12 @@ private:
     }
 
     void stateChanged() {
-        if (shownState_ != own()->state()) buildLater();
+        if (shownState_ != widget()->state()) buildLater();
     }
     void buildAgain() override { showContent(); }
     void showContent() {
         if (!view().look) return show(view().child);
-        shownState_ = own()->state();
+        shownState_ = widget()->state();
         show(view().look(*shownState_));
     }
 
@@ -298,13 +298,13 @@ class KeyWatchPart final : public WrappingPart<KeyWatch> {
 };
 
 class TabGroupPart final : public WrappingPart<TabGroup> {
-    // They know which row comes next, though it may not be built yet.
+    // A LazyColumn knows which row comes next, though it may not be built yet.
     bool isInRows(const QWidget& focused) const {
         const Part* part = partShowing(focused);
-        while (part != this && !part->shows(typeid(Rows))) part = part->parent();
+        while (part != this && !part->shows(typeid(LazyColumn))) part = part->parent();
         return part != this;
     }
-    // Before what is scrolled within has a use for them.
+    // Before a Scroll within uses them.
     bool intercepts(QWidget& focused, QEvent& event) override {
         if (event.type() != QEvent::KeyPress) return false;
         const std::vector<QWidget*> stops = tabStopsWithin(*this);

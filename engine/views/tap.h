@@ -4,7 +4,8 @@
 
 #include "engine/views/box.h"
 
-// Choice: a field of a form, which opens to be chosen from. None: another part speaks for it.
+// The role of a tappable part for screen readers. Choice: a field of a form, which opens to be chosen from. None:
+// another part speaks for it.
 enum class Role { Button, Link, Tab, CheckBox, Switch, Radio, MenuItem, ListItem, Choice, None };
 
 // How a tappable part looks at this moment.

@@ -17,7 +17,7 @@
 #include "engine/views/surface.h"
 #include "engine/views/text_shaping.h"
 
-void TextEditor::edit(std::shared_ptr<TextValue> value) {
+void TextEditor::attach(std::shared_ptr<TextValue> value) {
     value_ = std::move(value);
     history_ = {};
     write(*value_);
@@ -29,7 +29,7 @@ void TextEditor::setValue(const TextValue& value) {
     write(value);
 }
 
-void TextEditor::bringBack(const TextValue& value, History history) {
+void TextEditor::restore(const TextValue& value, History history) {
     *value_ = value;
     write(value);
     history_ = std::move(history);

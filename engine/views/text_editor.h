@@ -8,7 +8,7 @@
 #include "engine/views/text_formatters.h"
 
 // Qt's own editors, for one line or several, without a look of their own. What they lack is added once for both:
-// formatters, steps back that know of them, a coloured caret, and a menu that doesn't hold up the event loop.
+// formatters, an undo history that knows of them, a coloured caret, and a menu that doesn't hold up the event loop.
 class TextEditor {
 public:
     struct Look {
@@ -34,8 +34,8 @@ public:
     static TextEditor* forOneLine(Owner& owner, QWidget* parent);
     static TextEditor* forLines(Owner& owner, QWidget* parent);
 
-    void edit(std::shared_ptr<TextValue> value);  // kept up to date, with the selection from before it lost the focus
-    void setValue(const TextValue& value);        // by the program: tells nobody
+    void attach(std::shared_ptr<TextValue> value);  // kept up to date, with the selection from before it lost the focus
+    void setValue(const TextValue& value);          // by the program: tells nobody
     void undoEdit() { step(history_.past, history_.future); }
     void redoEdit() { step(history_.future, history_.past); }
 
@@ -45,7 +45,7 @@ public:
         int lastGrowth = 0;
     };
     const History& history() const { return history_; }
-    void bringBack(const TextValue& value, History history);  // as both were: tells nobody
+    void restore(const TextValue& value, History history);  // as both were: tells nobody
     std::vector<TextFormatter> formatters;
 
     virtual QWidget& widget() = 0;

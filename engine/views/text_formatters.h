@@ -19,7 +19,7 @@ struct TextValue {
 // field's formatters work one after the other.
 using TextFormatter = std::function<TextValue(const TextValue& before, TextValue now)>;
 
-// Rewrites a text letter by letter; anchor and caret keep their places between the letters.
+// Rewrites a text letter by letter; anchor and caret stay between the same letters.
 TextValue rewrite(const TextValue& value, const std::function<QString(int at)>& letter);
 
 TextFormatter keepOnly(std::function<bool(QChar)> isAllowed);

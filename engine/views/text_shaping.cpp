@@ -78,7 +78,7 @@ const FontFace& fontFace(const TextStyle& style, const TextDefaults& defaults) {
     static std::map<Key, std::unique_ptr<FontFace>> faces;
     auto& face = faces[Key{family, size, weight, style.letterSpacing, style.isItalic}];
     if (!face) {
-        useAssets();
+        loadFonts();
         const QFont font = makeFont(family, size, weight, style.letterSpacing, style.isItalic);
         const QFontMetricsF metrics{font};
         double widest = 0;

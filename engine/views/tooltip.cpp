@@ -4,7 +4,7 @@
 #include <QToolTip>
 #include <QWindow>
 
-#include "engine/views/cover.h"
+#include "engine/views/modal_barrier.h"
 #include "engine/views/overlay_host.h"
 #include "engine/views/stage.h"
 
@@ -67,11 +67,11 @@ void ShownTooltip::hide() {
 
 View ShownTooltip::build() const {
     if (!watch_) return nullptr;
-    return Standing{Beside{part_, {0.5, 1}, {0.5, 0}, 6}, 1,
-                    Layer{.takesInput = false,
-                          .child = Box{.maxWidth = 280,
-                                       .padding = {8, 4},
-                                       .fill = look_.fill,
-                                       .radius = look_.radius,
-                                       .child = Text{text_, look_.text}}}};
+    return Positioned{Beside{part_, {0.5, 1}, {0.5, 0}, 6}, 1,
+                      Layer{.takesInput = false,
+                            .child = Box{.maxWidth = 280,
+                                         .padding = {8, 4},
+                                         .fill = look_.fill,
+                                         .radius = look_.radius,
+                                         .child = Text{text_, look_.text}}}};
 }

@@ -53,8 +53,7 @@ private:
 View keyed(quint64 id, View view);
 View keyed(const QString& id, View view);
 
-// Where in the tree a description is shown. It may be copied into callbacks, and stays safe to use after the part is
-// gone.
+// The part that shows a description. It may be copied into callbacks, and stays safe to use after the part is gone.
 class Context {
 public:
     // Shared values; the part is built again when a watched one changes.
@@ -107,7 +106,7 @@ protected:
     const Providers& providers() const { return context_.providers(); }
     void rebuild();                                                        // this part only, before the next frame
     void start(Task<void> task, QString prefix = "Tâche interrompue : ");  // keeps this state until the task has ended
-    void afterFrame(std::function<void()> action);  // once all is in its place, unless this part is gone by then
+    void afterFrame(std::function<void()> action);  // once it is laid out, unless this part is gone by then
 
     // Marks something and shows so until the end of the scope, such as a button that is busy while a task runs. Of
     // several tasks the last to end clears the mark:

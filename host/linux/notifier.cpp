@@ -19,20 +19,20 @@ public:
         bus_.connect(service, servicePath, service, "ActionInvoked", this, SLOT(opened(uint, QString)));
     }
 
-    void show(const Json& notice) override {
+    void show(const Json& notification) override {
         auto question = QDBusMessage::createMethodCall(service, servicePath, service, "Notify");
-        question << "Tolvi" << 0u << "" << jsonText(jsonAt(notice, "title")) << jsonText(jsonAt(notice, "text"))
-                 << QStringList{"default", ""} << QVariantMap{} << -1;
+        question << "Tolvi" << 0u << "" << jsonText(jsonAt(notification, "title"))
+                 << jsonText(jsonAt(notification, "text")) << QStringList{"default", ""} << QVariantMap{} << -1;
         auto* answer = new QDBusPendingCallWatcher{bus_.asyncCall(question), this};
-        connect(answer, &QDBusPendingCallWatcher::finished, this, [this, answer, notice] {
+        connect(answer, &QDBusPendingCallWatcher::finished, this, [this, answer, notification] {
             const QDBusPendingReply<uint> reply = *answer;
-            if (reply.isValid()) shown_[reply.value()] = notice;
+            if (reply.isValid()) shown_[reply.value()] = notification;
             answer->deleteLater();
         });
     }
 
     void hideAll() override {
-        for (const auto& [number, notice] : std::exchange(shown_, {})) {
+        for (const auto& [number, notification] : std::exchange(shown_, {})) {
             auto wish = QDBusMessage::createMethodCall(service, servicePath, service, "CloseNotification");
             bus_.asyncCall(wish << number);
         }
@@ -40,9 +40,9 @@ public:
 
 private Q_SLOTS:
     void opened(uint number, const QString&) {
-        const auto notice = shown_.extract(number);
-        if (notice.empty()) return;  // another program's
-        returnTo(window_, notice.mapped());
+        const auto notification = shown_.extract(number);
+        if (notification.empty()) return;  // another program's
+        returnTo(window_, notification.mapped());
     }
 
 private:

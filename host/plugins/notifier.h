@@ -6,15 +6,15 @@
 
 class QWidget;
 
-// Shows notices, as {title, text, location}, through the system. A click on one leads back into the program.
+// Shows notifications, as {title, text, location}, through the system. A click on one leads back into the program.
 class Notifier {
 public:
     virtual ~Notifier() = default;
-    virtual void show(const Json& notice) = 0;
+    virtual void show(const Json& notification) = 0;
     virtual void hideAll() = 0;
 };
 
 std::unique_ptr<Notifier> newNotifier(QWidget& window);  // null when the system shows none
 
-// To be called when the user has followed a notice.
-void returnTo(QWidget& window, const Json& notice);
+// To be called when the user has followed a notification.
+void returnTo(QWidget& window, const Json& notification);

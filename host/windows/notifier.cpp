@@ -18,15 +18,15 @@ void put(const QString& text, wchar_t (&buffer)[room]) {
     buffer[text.left(room - 1).toWCharArray(buffer)] = 0;
 }
 
-// Windows shows a notice at an icon beside its clock. One icon stands there until all notices were followed or
-// dismissed. They come one after the other, as Windows doesn't tell which of them was clicked.
+// Windows shows a notification at an icon beside its clock. One icon stands there until all notifications were followed
+// or dismissed. They come one after the other, as Windows doesn't tell which of them was clicked.
 class TrayNotifier : public Notifier, QAbstractNativeEventFilter {
 public:
     explicit TrayNotifier(QWidget& window) : window_{window} { qApp->installNativeEventFilter(this); }
     ~TrayNotifier() override { hideAll(); }
 
-    void show(const Json& notice) override {
-        waiting_.push_back(notice);
+    void show(const Json& notification) override {
+        waiting_.push_back(notification);
         if (waiting_.size() == 1) showFirst();
     }
 
@@ -52,11 +52,11 @@ private:
     }
 
     Json takeFirst() {
-        const Json notice = waiting_.front();
+        const Json notification = waiting_.front();
         waiting_.pop_front();
         order(NIM_DELETE);
         if (!waiting_.empty()) showFirst();
-        return notice;
+        return notification;
     }
 
     void showFirst() {
@@ -65,20 +65,20 @@ private:
     }
 
     void order(DWORD what) const {
-        const Json notice = waiting_.empty() ? Json{} : waiting_.front();
+        const Json notification = waiting_.empty() ? Json{} : waiting_.front();
         NOTIFYICONDATAW icon{.cbSize = sizeof icon, .hWnd = reinterpret_cast<HWND>(window_.winId())};
         icon.uFlags = NIF_MESSAGE | NIF_ICON | NIF_TIP | NIF_SHOWTIP | NIF_INFO;
         icon.uCallbackMessage = iconSays;
         icon.uVersion = NOTIFYICON_VERSION_4;
         icon.hIcon = LoadIconW(GetModuleHandleW(nullptr), MAKEINTRESOURCEW(101));
         icon.dwInfoFlags = NIIF_USER | NIIF_LARGE_ICON;
-        put(jsonText(jsonAt(notice, "title")), icon.szTip);
-        put(jsonText(jsonAt(notice, "title")), icon.szInfoTitle);
-        put(jsonText(jsonAt(notice, "text")), icon.szInfo);
+        put(jsonText(jsonAt(notification, "title")), icon.szTip);
+        put(jsonText(jsonAt(notification, "title")), icon.szInfoTitle);
+        put(jsonText(jsonAt(notification, "text")), icon.szInfo);
         Shell_NotifyIconW(what, &icon);
     }
 
-    // A notice that nobody has seen keeps its icon.
+    // A notification that nobody has seen keeps its icon.
     static bool isUserThere() {
         constexpr DWORD aMoment = 30'000;
         LASTINPUTINFO last{sizeof last};

@@ -122,7 +122,7 @@ private:
         TrackMouseEvent(&leaving);
     }
 
-    // The place that Windows proposes is right on the first of several screens only.
+    // The area that Windows proposes is right on the first of several screens only.
     void fitMaximised(WINDOWPOS& position) const {
         if (position.flags & SWP_NOSIZE) return;
         constexpr UINT isBeingMaximised = 0x8000;  // without this flag the window may be moving to another screen

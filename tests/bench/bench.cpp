@@ -56,8 +56,8 @@ std::vector<int> rowsWith(const QString& search, int from = 0) {
 
 // As the program's lists are: rows in sight are built.
 View list(const QString& search = {}) {
-    return Rows{.count = int(rowsWith(search).size()),
-                .row = [found = rowsWith(search)](int i) -> View { return keyed(found[i], DebtRow{found[i]}); }};
+    return LazyColumn{.count = int(rowsWith(search).size()),
+                      .row = [found = rowsWith(search)](int i) -> View { return keyed(found[i], DebtRow{found[i]}); }};
 }
 
 // Every row built, also those out of sight: what a screen can do at worst.
@@ -72,7 +72,7 @@ View crowd(int count) {
     Column column;
     for (int i = 0; i < count; ++i)
         column.children.push_back(
-            Shrinking{Drag{.child = Layers{{Tap{.onTap = [] {}, .child = Text{"Vendre"}}, Text{"Nouveau"}}}}});
+            Shrinking{Drag{.child = Stack{{Tap{.onTap = [] {}, .child = Text{"Vendre"}}, Text{"Nouveau"}}}}});
     return Scroll{.child = column};
 }
 

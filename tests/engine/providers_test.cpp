@@ -48,11 +48,11 @@ TEST(Providers, TellListenersOnceATurnAndOnlyOfAnotherValue) {
     std::vector<bool> told;
     const auto subscription = shop.listen([&] { told.push_back(shop.read(isExpensive)); }, isExpensive);
     shop.set(quantity, 4);
-    shop.settle();
+    shop.flush();
     EXPECT_TRUE(told.empty()) << "400 is still cheap";
     shop.set(quantity, 8);
     shop.set(price, 200);
-    shop.settle();
+    shop.flush();
     EXPECT_THAT(told, ElementsAre(true));
 }
 
@@ -132,10 +132,10 @@ TEST(Providers, AFailureIsAValueLikeAnother) {
     const auto subscription = shop.listen([&] { ++told; }, isCheap);
     EXPECT_FALSE(shop.read(isCheap));
     shop.set(quantity, 0);
-    shop.settle();
+    shop.flush();
     EXPECT_THROW(shop.read(isCheap), std::runtime_error);
     shop.set(quantity, 3);
-    shop.settle();
+    shop.flush();
     EXPECT_TRUE(shop.read(isCheap));
     EXPECT_EQ(told, 2);
 
@@ -173,7 +173,7 @@ namespace {
 int timesAsked = 0;
 bool isDown = false;
 const Provider<int> service{[](Ref& ref) {
-    ref.comesFromElsewhere();
+    ref.markRemote();
     return 0;
 }};
 const Loader<int> stock{[](Ref ref) -> Task<int> {

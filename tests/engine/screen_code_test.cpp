@@ -114,7 +114,7 @@ TEST(ScreenCode, EndsNothingElseWhenItFails) {
         Layer{.clip = [](auto&) -> QPainterPath { fail(); }, .child = Text{"Découpé"}},
         Drag{.mayStart = [](QPointF) -> bool { fail(); }, .child = Tap{.onTap = [] {}, .child = Text{"Glisser"}}},
         Field{.spokenLabel = "Nom", .formatters = {[](auto&, auto) -> TextValue { fail(); }}},
-        Scroll{.child = Rows{.count = 1, .row = [](int) -> View { fail(); }}},
+        Scroll{.child = LazyColumn{.count = 1, .row = [](int) -> View { fail(); }}},
     };
     app.show(Column{.children = {std::begin(parts), std::end(parts)}});
     app.tap("Glisser");

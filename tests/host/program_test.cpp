@@ -89,11 +89,11 @@ TEST(Program, GivesTheApplicationItsArgumentsAsTexts) {
 TEST(Program, PlacesTheHiddenWindowByTheMonitorsScale) {
     const std::vector<std::pair<double, QRect>> cases{
         {96, {10, 10, 1280, 720}}, {120, {12, 12, 1600, 900}}, {144, {15, 15, 1920, 1080}}};
-    for (const auto& [dpi, place] : cases) {
+    for (const auto& [dpi, area] : cases) {
         TestPlatform platform;
         platform.dpi = dpi;
         runProgram(platform, [&](const ApplicationStart& start) -> QWidget* {
-            EXPECT_EQ(start.window->geometry(), place) << dpi;
+            EXPECT_EQ(start.window->geometry(), area) << dpi;
             EXPECT_EQ(start.window->windowTitle(), "Tolvi");
             EXPECT_FALSE(start.window->isVisible());
             return nullptr;

@@ -21,7 +21,7 @@ inline constexpr auto signInCodePrefix = "tolvi-connexion:";
 
 class AuthService {
 public:
-    explicit AuthService(const ApiClient& client) : client_{client.aside()} {}
+    explicit AuthService(const ApiClient& client) : client_{client.outsideShopData()} {}
 
     Task<SessionModel> signIn(QString identifier, QString secret) const;
     Task<SessionModel> registerShop(Registration registration) const;

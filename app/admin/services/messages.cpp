@@ -16,7 +16,7 @@ void noteOutcome(const Providers& providers, const SellerMessage& message, bool 
 }
 
 Task<Json> post(Providers providers, SellerMessage message) {
-    const ApiClient client = ApiClient{providers}.aside();
+    const ApiClient client = ApiClient{providers}.outsideShopData();
     if (!message.account) return client.post("/admin/messages", {{"contenu", message.text}, {"cible", "tous"}});
     return client.post(QString{"/admin/professionnels/%1/message"}.arg(*message.account), {{"contenu", message.text}});
 }

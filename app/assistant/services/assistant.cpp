@@ -30,7 +30,7 @@ FormPart spoken(const QString& fileName, const QByteArray& samples) {
 
 template <class T>
 Task<T> postForm(Providers providers, QString path, std::vector<FormPart> form) {
-    const Json answer = co_await ApiClient{providers}.aside().postMultipart(path, std::move(form), patience);
+    const Json answer = co_await ApiClient{providers}.outsideShopData().postMultipart(path, std::move(form), patience);
     const Json& data = jsonAt(answer, "data");
     co_return readRecord<T>(data.is_null() ? Json::object() : data);
 }

@@ -28,7 +28,7 @@ struct ListingEditScreen {
 class ListingEditScreen::State final : public ViewState<ListingEditScreen> {
     void opened() override {
         form_.onEntry([this] { rebuild(); });
-        const auto* listing = providers().known(listingProvider, view().id);
+        const auto* listing = providers().peek(listingProvider, view().id);
         if (listing && listing->hasData()) fill(**listing);
         reload();
     }

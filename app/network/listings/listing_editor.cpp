@@ -178,16 +178,17 @@ struct RestoredNotice {
             forgetEntry(context);
             onClear();
         };
-        return News{Box{.padding = {gap12, gap4, gap4, gap4},
-                        .fill = mixed(theme.accent, theme.background, 0.1),
-                        .radius = theme.controlRadius,
-                        .child = Row{.gap = gap8,
-                                     .children = {Icon{"pencil", 16, theme.accent},
-                                                  Expanded{Text{"Brouillon restauré", {.weight = 500, .maxLines = 2}}},
-                                                  AppButton{.label = "Effacer",
-                                                            .look = ButtonLook::Ghost,
-                                                            .size = ButtonSize::Small,
-                                                            .onTap = clear}}}}};
+        return LiveRegion{Box{
+            .padding = {gap12, gap4, gap4, gap4},
+            .fill = mixed(theme.accent, theme.background, 0.1),
+            .radius = theme.controlRadius,
+            .child = Row{
+                .gap = gap8,
+                .children = {
+                    Icon{"pencil", 16, theme.accent},
+                    Expanded{Text{"Brouillon restauré", {.weight = 500, .maxLines = 2}}},
+                    AppButton{
+                        .label = "Effacer", .look = ButtonLook::Ghost, .size = ButtonSize::Small, .onTap = clear}}}}};
     }
 };
 
@@ -391,7 +392,7 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
                                                : "Dix au maximum. Nommez le défaut, puis ce qu’il en est."};
         const View facts =
             Column{.gap = gap24, .children = {batteryField(entry_.battery), entry_.asksForLock() ? lock : View{}}};
-        return Column{.gap = gap24, .children = {heading, defects, Growing{.child = facts}}};
+        return Column{.gap = gap24, .children = {heading, defects, AnimatedHeight{.child = facts}}};
     }
 
     std::vector<View> fields(const BoutiqueModel& shop) {
@@ -405,7 +406,7 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
                     .control = entry_.title,
                     .hint = isArrival ? "Arrivage du 12 : iPhone et Samsung" : "iPhone 13 128 Go, très bon état"},
                 isWish ? View{} : brand,
-                Growing{.time = 240ms, .child = kindFields()},
+                AnimatedHeight{.time = 240ms, .child = kindFields()},
                 isWish ? View{} : photos(),
                 isArrival ? View{} : details(),
                 ListingTown{town(shop)}};
@@ -492,7 +493,7 @@ class SharedPhotosIntake::State final : public ViewState<SharedPhotosIntake> {
 
     void handOver() {
         if (waitingPhotos(providers()).empty()) return;  // else a starting program would go on to the editor
-        if (settledLocation(providers(), editorPath) == editorPath) goOrPush(providers(), editorPath);
+        if (redirectedLocation(providers(), editorPath) == editorPath) goOrPush(providers(), editorPath);
     }
 
     View build(Context&) override { return nullptr; }

@@ -41,7 +41,7 @@ struct ListingPicture {
         return Box{.width = pictureSize.width(),
                    .height = pictureSize.height(),
                    .fill = brandWhite,
-                   .child = Layers{{covering, Pinned{.left = gap12, .top = gap12, .child = mark}}}};
+                   .child = Stack{{covering, Pinned{.left = gap12, .top = gap12, .child = mark}}}};
     }
 };
 
@@ -79,7 +79,7 @@ class PictureSheet::State final : public ViewState<PictureSheet> {
         if (!address) return receive({});
         const PictureUse use{*address, (pictureSize * sharpness).toSize()};
         const auto& source = context().read(pictureSourceProvider);
-        const QImage known = source->known(use);
+        const QImage known = source->cached(use);
         if (!known.isNull()) return receive(known);
         photoComes_ = source->request(use, [this](const QImage& photo) {
             receive(photo);

@@ -41,14 +41,14 @@ class ListingGallery::State final : public ViewState<ListingGallery> {
         const auto whole = [](View child) -> View {
             return Pinned{.left = 0, .top = 0, .right = 0, .bottom = 0, .child = std::move(child)};
         };
-        return Proportioned{
+        return AspectRatio{
             .child =
-                Layers{{count() == 0 ? none : pager(),
-                        isSoldOut(listing) ? whole(above(SoldOutVeil{theme.cardRadius})) : View{},
-                        Pinned{.left = gap16, .top = gap12, .right = 64, .child = above(listingBadges(listing))},
-                        condition ? View{Pinned{.left = gap16, .bottom = gap12, .child = above(condition)}} : View{},
-                        count() > 1 ? turning(-1, theme) : View{}, count() > 1 ? turning(+1, theme) : View{},
-                        count() > 1 ? dots() : View{}}}};
+                Stack{{count() == 0 ? none : pager(),
+                       isSoldOut(listing) ? whole(above(SoldOutVeil{theme.cardRadius})) : View{},
+                       Pinned{.left = gap16, .top = gap12, .right = 64, .child = above(listingBadges(listing))},
+                       condition ? View{Pinned{.left = gap16, .bottom = gap12, .child = above(condition)}} : View{},
+                       count() > 1 ? turning(-1, theme) : View{}, count() > 1 ? turning(+1, theme) : View{},
+                       count() > 1 ? dots() : View{}}}};
     }
 
     // Parts above the photo let clicks through to it.

@@ -200,7 +200,7 @@ View FeedFilterButton::build(Context& context) const {
                            .isWide = true,
                            .spokenLabel = spoken,
                            .onTap = [context] { start(openFilters(context)); }};
-    return Layers{{button, Pinned{.top = -6, .right = -6, .child = Layer{.child = CountBadge{int(count)}}}}};
+    return Stack{{button, Pinned{.top = -6, .right = -6, .child = Layer{.child = CountBadge{int(count)}}}}};
 }
 
 View feedFilterChips(Context& context) {

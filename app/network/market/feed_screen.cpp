@@ -278,7 +278,7 @@ class NarrowFeed::State final : public ViewState<NarrowFeed> {
         Row row{.gap = gap8};
         for (size_t i = 0; i < std::size(shown_); ++i)
             row.children.push_back(Expanded{KindTile{kindEntries()[i], [this, i] {
-                                                         if (shown_[i]->isShown()) scroll_.show(*shown_[i]);
+                                                         if (shown_[i]->isShown()) scroll_.glideToTop(*shown_[i]);
                                                      }}});
         return row;
     }
@@ -315,7 +315,7 @@ class NarrowFeed::State final : public ViewState<NarrowFeed> {
             .gap = gap24,
             .children = {tiles(), MarketNews{}, shelf(1, arrivalsText(context), arrivalsProvider),
                          shelf(0, "Les prix qui tombent pour quelques heures", flashSalesProvider), ShopsToFollow{},
-                         PageSection{{.title = "Annonces"}, Landmark{shown_[2], Headed{filter, listings}}}}};
+                         PageSection{{.title = "Annonces"}, Landmark{shown_[2], StickyHeader{filter, listings}}}}};
         return Scroll{.control = scroll_,
                       .onNearEnd = [context] { loadFurther(context); },
                       .child = Box{.padding = {gap16, gap8, gap16, gap24 + context.find<CoveredBelow>().height},

@@ -256,7 +256,7 @@ struct OpenNews {
 View togglesAbove(std::vector<View> toggles, View open) {
     return Column{
         .children = {Wrap{.gap = gap8, .rowGap = gap8, .children = std::move(toggles)},
-                     Growing{.child = open ? View{Box{.padding = {0, gap12, 0, 0}, .child = open}} : View{}}}};
+                     AnimatedHeight{.child = open ? View{Box{.padding = {0, gap12, 0, 0}, .child = open}} : View{}}}};
 }
 
 }  // namespace

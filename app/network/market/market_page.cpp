@@ -12,7 +12,7 @@ MarketTab feedTab(const FeedChoice& choice) {
 
 template <class T, class Key>
 static void loadAgain(const Providers& providers, const Loader<T, Key>& loader, const Key& key) {
-    const Loaded<T>* known = providers.known(loader, key);
+    const Loaded<T>* known = providers.peek(loader, key);
     if (known && !known->isLoading) providers.invalidate(loader, key);
 }
 

@@ -15,7 +15,7 @@ QString nameOf(const Providers& providers, qint64 conversation) {
 
 // On a poor line the last look may still be under way, and then no other is begun.
 void lookForMessages(const Providers& providers) {
-    const auto* known = providers.known(conversationsProvider, false);
+    const auto* known = providers.peek(conversationsProvider, false);
     if (known && !known->isLoading) providers.invalidate(conversationsProvider, false);
 }
 

@@ -33,7 +33,7 @@ double speedAfter(double speed) {
 
 // The file may lie on any server, so the request carries nothing that tells who the user is.
 Task<QByteArray> download(QString address) {
-    HttpAnswer answer = co_await exchange({.url = QUrl{address}});
+    HttpResponse answer = co_await sendHttpRequest({.url = QUrl{address}});
     if (answer.status != 200) throw HttpFailure{HttpFailure::Other, answer.status};
     co_return std::move(answer.body);
 }
@@ -291,7 +291,7 @@ View waysOutOf(const UnsentBubble& bubble, const Theme& theme) {
                           .onTap = bubble.onRetry},
                 IconOnlyButton{
                     .icon = "x", .label = "Retirer ce message", .size = ButtonSize::Small, .onTap = bubble.onGiveUp}}};
-    return Column{.gap = gap4, .children = {News{Text{bubble.message.failure, style}}, ways}};
+    return Column{.gap = gap4, .children = {LiveRegion{Text{bubble.message.failure, style}}, ways}};
 }
 
 }  // namespace

@@ -63,7 +63,7 @@ struct Standing {
 
 Standing standingOf(const Providers& providers, qint64 conversation) {
     Standing standing;
-    const auto* known = providers.known(conversationsProvider, false);
+    const auto* known = providers.peek(conversationsProvider, false);
     if (known && known->hasData()) standing.unreadInAll = (*known)->page.unread;
     if (const auto listed = listedConversation(providers, conversation)) {
         standing.unreadHere = listed->nonLus;
@@ -89,7 +89,7 @@ class MessageThread::State final : public ViewState<MessageThread> {
         standing_ = standingOf(providers(), id());
         lookAround();
         // A message may have come a moment ago, and whoever opens a conversation expects all of them.
-        if (providers().known(messagesProvider, id())) loadAgain();
+        if (providers().peek(messagesProvider, id())) loadAgain();
         conversations_ = providers().listen([this] { conversationsChanged(); }, conversationsProvider, false);
         pages_ = providers().listen([this] { lookAround(); }, openPagesProvider);
         window_ = providers().listen([this] { lookAround(); }, isWindowMinimisedProvider);
@@ -150,7 +150,7 @@ class MessageThread::State final : public ViewState<MessageThread> {
         const std::span added{messages.all->begin(), firstKnown}, known{firstKnown, messages.all->end()};
         for (const MessageModel& message : added) {
             if (!message.deMoi) arrivedAt_[message.id] = uptime();
-            sayNow(context(), message.deMoi ? "Message envoyé." : "Nouveau message : " + spokenContent(message));
+            announce(context(), message.deMoi ? "Message envoyé." : "Nouveau message : " + spokenContent(message));
         }
         const bool isFirst = !messages.hasMore() && std::ranges::none_of(known, &MessageModel::deMoi);
         if (isFirst && std::ranges::any_of(added, &MessageModel::deMoi))
@@ -186,7 +186,7 @@ class MessageThread::State final : public ViewState<MessageThread> {
                                .size = ButtonSize::Small,
                                .icon = "chevron-down",
                                .onTap = [this] { view().scroll.glideTo(view().scroll.end()); }};
-        return Aligned{.y = 1, .child = Layer{.child = Box{.padding = gap12, .child = News{button}}}};
+        return Aligned{.y = 1, .child = Layer{.child = Box{.padding = gap12, .child = LiveRegion{button}}}};
     }
 
     // --- what is done with messages
@@ -254,12 +254,12 @@ class MessageThread::State final : public ViewState<MessageThread> {
         if (sent + unsent.size() == 0)
             return Aligned{.child = MessageState{
                                .icon = "message-circle", .title = "Aucun message", .message = view().invitation}};
-        const Rows rows{.count = int(sent + unsent.size()),
-                        .gap = gap8,
-                        .usualHeight = 44,
-                        .row = [this, messages = thread->all, unsent, sent](int i) {
-                            return size_t(i) < sent ? row(*messages, sent - 1 - i) : unsentRow(unsent[i - sent]);
-                        }};
+        const LazyColumn rows{.count = int(sent + unsent.size()),
+                              .gap = gap8,
+                              .usualHeight = 44,
+                              .row = [this, messages = thread->all, unsent, sent](int i) {
+                                  return size_t(i) < sent ? row(*messages, sent - 1 - i) : unsentRow(unsent[i - sent]);
+                              }};
         const View lines = Column{.children = {olderOnes(*thread, [this] { loadOlder(); }), keyed("rows", rows)}};
         // The messages stand at the foot, even when they are few.
         const Measured all{[this, lines](Context&, QSizeF room) -> View {
@@ -271,7 +271,7 @@ class MessageThread::State final : public ViewState<MessageThread> {
                           .startsAtEnd = true,
                           .child = atFoot};
         }};
-        return Layers{{all, newsBelow()}};
+        return Stack{{all, newsBelow()}};
     }
 
     Standing standing_;

@@ -163,7 +163,7 @@ class SwipedRow::State final : public ViewState<SwipedRow> {
         const Layer moved{.shift = {shift_, 0}, .child = Box{.fill = theme.background, .child = view().row}};
         return Drag{.onMove = [this](QPointF offset) { shift_ = std::min(0.0, offset.x()), rebuild(); },
                     .onEnd = [this](QPointF, QPointF) { letGo(); },
-                    .child = Layers{{shift_ < 0 ? behind(theme) : View{}, keyed("row", moved)}}};
+                    .child = Stack{{shift_ < 0 ? behind(theme) : View{}, keyed("row", moved)}}};
     }
 
     double shift_ = 0;
@@ -254,10 +254,10 @@ View talks(Context& context, const ConversationList& list, bool areArchived) {
     const auto shown = std::make_shared<std::vector<ConversationModel>>(*known->all);
     std::erase_if(*shown, [](const ConversationModel& talk) { return talk.estSupport; });
     if (shown->empty()) return emptyList(context, areArchived);
-    const Rows rows{.count = int(shown->size()), .usualHeight = 76, .row = [list, shown](int index) {
-                        const ConversationModel& talk = (*shown)[index];
-                        return keyed(quint64(talk.id), FoundTalk{list, talk});
-                    }};
+    const LazyColumn rows{.count = int(shown->size()), .usualHeight = 76, .row = [list, shown](int index) {
+                              const ConversationModel& talk = (*shown)[index];
+                              return keyed(quint64(talk.id), FoundTalk{list, talk});
+                          }};
     if (!known->hasMore()) return rows;
     const LoadMoreFooter footer{
         known->isLoadingMore, known->loadMoreError, {}, [context, areArchived] { showMore(context, areArchived); }};

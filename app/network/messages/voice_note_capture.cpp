@@ -56,7 +56,7 @@ class VoiceNoteCapture::State final : public ViewState<VoiceNoteCapture> {
         if (problem.isEmpty() && isHeld && !isPressed_) problem = "Micro prêt : maintenez le bouton pour enregistrer.";
         if (!problem.isEmpty()) co_return drop(problem);
         stage_ = isHeld ? Stage::Held : Stage::Locked;
-        sayNow(context(), "Le vocal s’enregistre.");
+        announce(context(), "Le vocal s’enregistre.");
         rebuild();
     }
 
@@ -113,7 +113,7 @@ class VoiceNoteCapture::State final : public ViewState<VoiceNoteCapture> {
         if (!isShown() || !recorder_) co_return;
         if (problem.isEmpty()) {
             isPaused_ = !isPaused_;
-            sayNow(context(), isPaused_ ? "Vocal en pause." : "Le vocal s’enregistre.");
+            announce(context(), isPaused_ ? "Vocal en pause." : "Le vocal s’enregistre.");
         }
         notice_ = problem;
         rebuild();
@@ -177,7 +177,7 @@ class VoiceNoteCapture::State final : public ViewState<VoiceNoteCapture> {
                           .right = aside,
                           .bottom = theme.controlHeight + above - SlideToLockHint::height,
                           .child = Layer{.child = SlideToLockHint{way_.y() / wayToLock}}};
-        return Layers{{Eased<double>{isHeld ? 1.3 : 1.0, scaled, 120ms}, isHeld ? View{hint} : View{}}};
+        return Stack{{Eased<double>{isHeld ? 1.3 : 1.0, scaled, 120ms}, isHeld ? View{hint} : View{}}};
     }
 
     View lockedBar() {

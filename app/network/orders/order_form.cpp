@@ -173,7 +173,7 @@ class OrderForm::State : public ViewState<OrderForm> {
         const View count =
             Box{.width = 34,
                 .child = Aligned{.y = 0, .child = Text{formatCount(now), {.weight = 600, .equalFigures = true}}}};
-        return Row{.children = {step("minus", now > 1 ? "Une de moins" : "Retirer du panier", -1), News{count},
+        return Row{.children = {step("minus", now > 1 ? "Une de moins" : "Retirer du panier", -1), LiveRegion{count},
                                 step("plus", "Une de plus", +1)}};
     }
 

@@ -169,7 +169,7 @@ class ReviewSheet::State : public ViewState<ReviewSheet> {
         const QString text = QString{"Étape %1 sur 3"}.arg(step_ + 1);
         return Row{.gap = gap8,
                    .children = {PageDots{.count = 3, .current = step_},
-                                News{Text{text, {.size = theme.text.small, .color = theme.mutedText}}}}};
+                                LiveRegion{Text{text, {.size = theme.text.small, .color = theme.mutedText}}}}};
     }
 
     View content(const Theme& theme) {

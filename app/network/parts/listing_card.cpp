@@ -61,7 +61,7 @@ QString spokenForm(const PublicationModel& listing) {
 }
 
 View coverOn(const PublicationModel& listing, double ratio, const Theme& theme) {
-    return Proportioned{
+    return AspectRatio{
         .ratio = ratio,
         .child = NetworkPhoto{.path = coverOf(listing), .radius = theme.controlRadius, .emptyIcon = "smartphone"}};
 }
@@ -69,7 +69,7 @@ View coverOn(const PublicationModel& listing, double ratio, const Theme& theme) 
 View photoOf(const PublicationModel& listing, const Theme& theme) {
     const View condition = conditionBadge(listing);
     const View veil = SoldOutVeil{theme.controlRadius};
-    return Layers{
+    return Stack{
         {coverOn(listing, 1, theme), Pinned{.left = gap8, .top = gap8, .right = 48, .child = listingBadges(listing)},
          condition ? View{Pinned{.left = gap8, .bottom = gap8, .child = condition}} : View{},
          isSoldOut(listing) ? View{Pinned{.left = 0, .top = 0, .right = 0, .bottom = 0, .child = veil}} : View{},
@@ -161,8 +161,8 @@ View ArrivalCard::build(Context& context) const {
     const View badges =
         Wrap{.gap = gap4, .rowGap = gap4, .children = {arrivalBadge(), listing.venteFlash ? flashBadge() : View{}}};
     const View photo =
-        Layers{{coverOn(listing, 4.0 / 3, theme), Pinned{.left = gap8, .top = gap8, .right = 48, .child = badges},
-                Pinned{.top = 0, .right = 0, .child = FavouriteButton{listing}}}};
+        Stack{{coverOn(listing, 4.0 / 3, theme), Pinned{.left = gap8, .top = gap8, .right = 48, .child = badges},
+               Pinned{.top = 0, .right = 0, .child = FavouriteButton{listing}}}};
     const View texts =
         Column{.gap = gap8,
                .children = {Text{listing.titre, {.weight = 500, .maxLines = 2}}, LotLines{listing, mostLines},

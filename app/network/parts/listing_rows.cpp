@@ -44,7 +44,7 @@ View ListingRows::build(Context& context) const {
             cards.children.push_back(Expanded{i < end ? View{ListingCard{(*all)[i]}} : Box{}});
         return cards;
     };
-    return Rows{.count = count, .gap = gap12, .usualHeight = 360, .row = row};
+    return LazyColumn{.count = count, .gap = gap12, .usualHeight = 360, .row = row};
 }
 
 View ListingStrip::build(Context&) const { return strip(cardsOf<ListingCard>(listings), narrowCard); }

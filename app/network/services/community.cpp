@@ -10,11 +10,11 @@ const std::vector<std::pair<QString, QString>> accountReportReasons{
     {"autre", "Autre"}};
 
 Task<void> reportAccount(Providers providers, qint64 user, QString reason) {
-    const ApiClient client = ApiClient{providers}.aside();
+    const ApiClient client = ApiClient{providers}.outsideShopData();
     co_await client.post("/communaute/signalements", {{"utilisateur_id", user}, {"motif", reason}});
 }
 
 Task<void> blockUser(Providers providers, qint64 user) {
-    const ApiClient client = ApiClient{providers}.aside();
+    const ApiClient client = ApiClient{providers}.outsideShopData();
     co_await client.post("/communaute/blocages", {{"utilisateur_id", user}});
 }

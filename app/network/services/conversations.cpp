@@ -10,7 +10,7 @@ namespace {
 
 constexpr auto conversationsPath = "/messagerie/conversations";
 
-ApiClient client(const Providers& providers) { return ApiClient{providers}.aside(); }
+ApiClient client(const Providers& providers) { return ApiClient{providers}.outsideShopData(); }
 
 QString pathOf(qint64 conversation) { return QString{"%1/%2"}.arg(conversationsPath).arg(conversation); }
 QString messagesPath(qint64 conversation) { return pathOf(conversation) + "/messages"; }
@@ -74,7 +74,7 @@ void reloadConversations(const Providers& providers) {
 std::optional<ConversationModel> listedConversation(const Providers& providers, qint64 id) {
     const bool shown = providers.read(archivedViewProvider);  // the list that is shown is the newer one
     for (const bool areArchived : {shown, !shown}) {
-        const auto* list = providers.known(conversationsProvider, areArchived);
+        const auto* list = providers.peek(conversationsProvider, areArchived);
         if (!list || !list->hasData()) continue;
         const auto listed = std::ranges::find(*(*list)->all, id, &ConversationModel::id);
         if (listed != (*list)->all->end()) return *listed;
@@ -91,7 +91,7 @@ const Provider<std::multiset<qint64>> readConversationsProvider{[](Ref&) { retur
 
 static Task<Messages> loadMessages(Ref ref, qint64 conversation) {
     ref.watch(apiClientProvider);
-    const auto* last = ref.known(messagesProvider, conversation);
+    const auto* last = ref.peek(messagesProvider, conversation);
     if (last && last->hasData() && !ref.read(readConversationsProvider).contains(conversation)) co_return **last;
     Messages messages{co_await fetchMessages(ref, conversation, 1)};
     keepWhatIsBelow(messages, ref, messagesProvider, conversation, &MessageModel::id);
@@ -104,7 +104,7 @@ static std::optional<qint64> idIn(const Json& answer) { return looseWholeNumber(
 
 const Loader<std::optional<qint64>> supportConversationProvider{[](Ref ref) -> Task<std::optional<qint64>> {
     ref.watch(sessionRevisionProvider);  // it needs no loading again, since the support's conversation stays the same
-    const Json answer = co_await ApiClient{ref}.aside().post("/messagerie/support");
+    const Json answer = co_await ApiClient{ref}.outsideShopData().post("/messagerie/support");
     const bool isAnswered = !objectsIn(jsonAt(jsonAt(answer, "data"), "interlocuteurs")).empty();
     co_return isAnswered ? idIn(answer) : std::nullopt;
 }};
@@ -157,7 +157,7 @@ Task<MessageModel> sent(Providers providers, QString path, MessageEntry entry) {
 
 // The newest message in the loaded thread, unless that thread is old.
 std::optional<qint64> newestKnown(const Providers& providers, qint64 conversation) {
-    const auto* thread = providers.known(messagesProvider, conversation);
+    const auto* thread = providers.peek(messagesProvider, conversation);
     const bool isNew = thread && thread->hasData() && !thread->isLoading && !thread->hasFailed();
     if (!isNew || providers.read(offlineStateProvider).isOffline) return std::nullopt;
     const auto& all = *(*thread)->all;
@@ -173,7 +173,7 @@ QString keyOf(const QString& path, const MessageEntry& entry) {
 
 // The answer has told all of it, so the thread needn't be loaded again for it.
 void showInThread(const Providers& providers, qint64 conversation, const MessageModel& message) {
-    const auto* known = providers.known(messagesProvider, conversation);
+    const auto* known = providers.peek(messagesProvider, conversation);
     if (!known || !known->hasData()) return;
     const bool isKnown = !known->isLoading && message.id;
     Messages thread = **known;

@@ -46,5 +46,5 @@ const std::vector<std::pair<QString, QString>> listingReportReasons{
 Task<void> reportListing(Providers providers, qint64 listing, QString reason, QString details) {
     Json body = {{"publication_id", listing}, {"motif", reason}};
     if (!details.trimmed().isEmpty()) body["description"] = details.trimmed();
-    co_await ApiClient{providers}.aside().post("/communaute/signalements", body);
+    co_await ApiClient{providers}.outsideShopData().post("/communaute/signalements", body);
 }

@@ -20,7 +20,7 @@ PageModel<T> pageIn(const Json& told, qint64 number) {
 template <class Page, class Filters, class Order>
 void keepWhatIsBelow(PagedListState<Page>& first, const Providers& providers, const PagedList<Page, Filters>& list,
                      const std::type_identity_t<Filters>& filters, const Order& order) {
-    const auto* last = providers.known(list, filters);
+    const auto* last = providers.peek(list, filters);
     if (!first.hasMore() || !last || !last->hasData()) return;
     const auto known = (*last)->all;
     const size_t pageSize = first.all->size();
@@ -44,7 +44,7 @@ void keepWhatIsBelow(PagedListState<Page>& first, const Providers& providers, co
 template <class Page, class Filters>
 void leaveOutKnown(Page& next, const Providers& providers, const PagedList<Page, Filters>& list,
                    const std::type_identity_t<Filters>& filters) {
-    const auto* known = providers.known(list, filters);
+    const auto* known = providers.peek(list, filters);
     if (!known || !known->hasData()) return;
     for (const auto& each : *(*known)->all)
         std::erase_if(next.elements, [&](const auto& row) { return row.id == each.id; });

@@ -27,7 +27,7 @@ QString pathOf(const Mark& mark) {
 }
 
 Task<Mark> send(Providers providers, Mark mark) {
-    const ApiWrite write{.method = mark.isSet ? "POST" : "DELETE", .path = pathOf(mark), .isAside = true};
+    const ApiWrite write{.method = mark.isSet ? "POST" : "DELETE", .path = pathOf(mark), .isOutsideShopData = true};
     const Json answer = co_await ApiClient{providers}.send(write);
     if (mark.kind == MarkKind::Like)
         mark.count = wholeNumber(jsonAt(jsonAt(answer, "data"), "reactions")).value_or(mark.count);

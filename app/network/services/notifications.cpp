@@ -54,7 +54,7 @@ void showChangedInbox(const Providers& providers,
 
 // A request without an answer is sent once more, which does no harm.
 Task<void> sendReadMark(Providers providers, QString path) {
-    const ApiClient client = ApiClient{providers}.aside();
+    const ApiClient client = ApiClient{providers}.outsideShopData();
     try {
         co_await client.post(path);
         co_return;

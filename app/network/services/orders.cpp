@@ -72,7 +72,7 @@ const Loader<CommandeModel, qint64> orderProvider{[](Ref ref, qint64 id) -> Task
 }};
 
 const Loader<qint64> waitingOrdersProvider{[](Ref ref) -> Task<qint64> {
-    const ApiClient client = ref.watch(apiClientProvider).aside();
+    const ApiClient client = ref.watch(apiClientProvider).outsideShopData();
     const auto page = co_await fetchOrders(client, {SensCommande::recues, StatutCommande::enAttente}, 1, 1);
     co_return page.total;
 }};

@@ -28,7 +28,7 @@ using Sign = std::function<bool(const PublicationModel& now)>;
 
 // Sends a change, which counts as done once the listing shows `isDone`.
 Task<void> changeListing(Providers providers, PublicationModel listing, ApiWrite write, Sign isDone) {
-    write.isAside = true;
+    write.isOutsideShopData = true;
     co_await changeOnce(providers, write, nowAt<PublicationModel>(providers, pathOf(listing), isDone));
     providers.invalidate(listingProvider, listing.id);
     reloadWhatShows(providers, listing);
@@ -216,7 +216,7 @@ std::vector<FormPart> formOf(const NewListing& listing) {
 }
 
 Task<PublicationModel> send(Providers providers, NewListing listing) {
-    const ApiClient client = ApiClient{providers}.aside();
+    const ApiClient client = ApiClient{providers}.outsideShopData();
     if (listing.draft.photos.empty()) co_return co_await client.post<PublicationModel>(listingsPath, bodyOf(listing));
     co_return dataIn<PublicationModel>(co_await client.postMultipart(listingsPath, formOf(listing)));
 }

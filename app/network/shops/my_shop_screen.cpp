@@ -40,7 +40,7 @@ View content(Context& context, const Loaded<std::optional<VitrineModel>>& page) 
 // Offers the ways to publish while the editor is open to this user.
 std::vector<Action> publishing(const Context& context) {
     const char* editor = "/publier";
-    if (settledLocation(context, editor) != editor) return {};
+    if (redirectedLocation(context, editor) != editor) return {};
     return {{.label = "Publier", .icon = "circle-plus", .onTap = wayTo(context, editor), .isMain = true}};
 }
 

@@ -64,9 +64,9 @@ View arranged(const View& cover, const View& picture, const View& besideLogo, co
         return edges;
     };
     const View top = Box{.height = coverHeight(theme), .child = cover};
-    return Layers{{Column{.children = {top, Box{.height = below}}},
-                   above({.left = gap16, .right = 0, .bottom = 0}, edge),
-                   onCover ? above({.top = gap8, .right = gap8}, onCover) : View{}}};
+    return Stack{{Column{.children = {top, Box{.height = below}}},
+                  above({.left = gap16, .right = 0, .bottom = 0}, edge),
+                  onCover ? above({.top = gap8, .right = gap8}, onCover) : View{}}};
 }
 
 View picturesWhileLoading(const Theme& theme) {

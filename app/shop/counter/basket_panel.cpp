@@ -74,8 +74,8 @@ struct ClientBlock {
                          .spokenLabel = client ? "Changer de client : " + client->nom : "Associer un client",
                          .child = line};
         const View warning = !isMissing ? View{}
-                                        : News{Text{"Associez le client : il repart en vous devant de l’argent.",
-                                                    {.size = theme.text.small, .color = theme.destructive}}};
+                                        : LiveRegion{Text{"Associez le client : il repart en vous devant de l’argent.",
+                                                          {.size = theme.text.small, .color = theme.destructive}}};
         return Column{.gap = gap4, .children = {Landmark{sale->clientCard, card}, warning}};
     }
 };
@@ -191,7 +191,7 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
 
     void showNewest() {
         const size_t count = draft().lines.size();
-        if (count > std::exchange(shown_, count)) afterFrame([this] { scroll_.show(*newest_); });
+        if (count > std::exchange(shown_, count)) afterFrame([this] { scroll_.glideToTop(*newest_); });
     }
 
     View build(Context& context) override {

@@ -84,7 +84,7 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
         };
         // F2 opens this sheet and confirms it. While the key is still held down, it must not confirm.
         const auto isHeld = [](const QKeyEvent& key) { return key.key() == Qt::Key_F2 && key.isAutoRepeat(); };
-        return ScanListener{refuseScan, KeyWatch{isHeld, DoneByEnter{done, Shortcuts{{{Qt::Key_F2, done}}, sheet}}}};
+        return ScanListener{refuseScan, KeyWatch{isHeld, SubmitOnEnter{done, Shortcuts{{{Qt::Key_F2, done}}, sheet}}}};
     }
 
     View amount(const Theme& theme) const {

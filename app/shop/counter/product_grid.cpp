@@ -83,8 +83,8 @@ class ProductTile::State : public ViewState<ProductTile> {
         return Box{.height = 80,
                    .fill = theme.muted,
                    .radius = {round, round, 0, 0},
-                   .child = Layers{{Aligned{.child = Icon{lookOf(view().sellable->kind).icon, 28, theme.mutedText}},
-                                    Pinned{.top = gap8, .right = gap8, .child = pill}}}};
+                   .child = Stack{{Aligned{.child = Icon{lookOf(view().sellable->kind).icon, 28, theme.mutedText}},
+                                   Pinned{.top = gap8, .right = gap8, .child = pill}}}};
     }
 
     int beingAdded_ = 0;
@@ -115,9 +115,9 @@ struct TileRows {
         return Measured{[all = *this](Context&, QSizeF room) -> View {
             const int columns = columnsIn(room.width());
             const int count = (int(all.articles.size()) + columns - 1) / columns;
-            return Rows{.count = count, .gap = gapBetweenTiles, .usualHeight = tileHeight, .row = [=](int row) {
-                            return all.rowOf(row * columns, columns);
-                        }};
+            return LazyColumn{.count = count, .gap = gapBetweenTiles, .usualHeight = tileHeight, .row = [=](int row) {
+                                  return all.rowOf(row * columns, columns);
+                              }};
         }};
     }
 
@@ -160,8 +160,8 @@ class ProductGrid::State : public ViewState<ProductGrid> {
             return Box{.padding = {gap4, above, besideTiles, below}, .fill = fill, .child = child};
         };
         const View head = Column{.gap = gap12, .children = {field, filters}};
-        const Headed articlesBelowHead{part(head, gap8, gap12, themeOf(context).background),
-                                       part(products(context, stock, articles), 0, gap16)};
+        const StickyHeader articlesBelowHead{part(head, gap8, gap12, themeOf(context).background),
+                                             part(products(context, stock, articles), 0, gap16)};
         const View all = Column{.children = {Landmark{title_, part(header(), 0, gap4)}, articlesBelowHead}};
         return Box{.padding = {-gap4, 0, -besideTiles, 0}, .child = Scroll{.control = scroll_, .child = all}};
     }

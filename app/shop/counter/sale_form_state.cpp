@@ -227,7 +227,7 @@ Task<void> SaleFormState::addFromGrid(ProduitModel product) {
     const QString added = formatProductLabel(product) + " ajouté à la vente.";  // the focus stays in the grid
     if (!product.suiviImei) {
         add([&](auto& lines, auto& prices) { addUntrackedProduct(lines, product, prices); });
-        co_return sayNow(context(), added);
+        co_return announce(context(), added);
     }
     const LookUp phones = form_.addition();
     const auto devices = co_await devicesOf(product.id);
@@ -235,7 +235,7 @@ Task<void> SaleFormState::addFromGrid(ProduitModel product) {
     bool isAdded = false;
     add([&](auto& lines, auto& prices) { isAdded = addTrackedProductFromGrid(lines, *devices, prices); });
     if (!isAdded) co_return refuseMore(product);
-    sayNow(context(), added);
+    announce(context(), added);
     askForNumberOf(product.id);
 }
 

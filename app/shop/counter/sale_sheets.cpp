@@ -35,11 +35,11 @@ struct SaleResultSheet {
             onScan(code);
         };
         const View sheet =
-            DoneByEnter{goOn, FormSheet{.title = isOwed ? "Vente avec solde restant" : "Vente enregistrée",
-                                        .subtitle = "Vente " + sale.numero,
-                                        .leading = mark,
-                                        .fields = {amounts(theme), articles(theme), rest},
-                                        .actions = ways}};
+            SubmitOnEnter{goOn, FormSheet{.title = isOwed ? "Vente avec solde restant" : "Vente enregistrée",
+                                          .subtitle = "Vente " + sale.numero,
+                                          .leading = mark,
+                                          .fields = {amounts(theme), articles(theme), rest},
+                                          .actions = ways}};
         return ScanListener{scan, sheet};
     }
 

@@ -182,7 +182,7 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
             .gap = gap4,
             .across = Across::Start,
             .children = {Icon{isRefusal ? "circle-alert" : "circle-check", 16, color}, Expanded{Text{text, style}}}};
-        return Box{.minHeight = 16, .child = text.isEmpty() ? View{} : News{line}};
+        return Box{.minHeight = 16, .child = text.isEmpty() ? View{} : LiveRegion{line}};
     }
 
     static bool isNumberLetter(QChar letter) { return isCodeLetter(letter) || letter == ' '; }

@@ -54,7 +54,8 @@ class InStockModelPanel::State final : public ViewState<InStockModelPanel> {
         const View note =
             Box{.padding = gap16, .child = Text{"Aucun modèle en stock ne répond.", {.color = theme.mutedText}}};
         const auto row = [this, found](int i) { return groupedRow(tile(*found[i]), i, int(found.size())); };
-        const View rows = TabGroup{Scroll{.child = Rows{.count = int(found.size()), .usualHeight = 56, .row = row}}};
+        const View rows =
+            TabGroup{Scroll{.child = LazyColumn{.count = int(found.size()), .usualHeight = 56, .row = row}}};
         return Box{.height = isLong ? std::optional{longHeight} : std::nullopt,
                    .padding = 1,
                    .fill = theme.card,

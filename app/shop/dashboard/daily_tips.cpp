@@ -166,7 +166,7 @@ class DailyTipsCard::State final : public ViewState<DailyTipsCard> {
     int index() const { return std::min(index_, count() - 1); }
     void turnTo(int index) {
         index_ = index;
-        sayNow(context(), tips_[index].titre + ". " + tips_[index].texte);
+        announce(context(), tips_[index].titre + ". " + tips_[index].texte);
         rebuild();
     }
 

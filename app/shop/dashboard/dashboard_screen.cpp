@@ -234,7 +234,7 @@ class DashboardScreen::State final : public ViewState<DashboardScreen> {
 
     // Habits that are loaded late count the next time, since cards must not move under the pointer.
     void takeHabits() {
-        const auto* habits = providers().known(usageHabitsProvider);
+        const auto* habits = providers().peek(usageHabitsProvider);
         if (habits && habits->hasData()) habits_ = **habits;
     }
 

@@ -140,7 +140,7 @@ class CashMoveForm::State : public ViewState<CashMoveForm> {
     void opened() override {
         form_.prepareBy([this] { return prepare(); });
         from_.set(view().box);
-        const auto* boxes = providers().known(cashBoxesProvider);
+        const auto* boxes = providers().peek(cashBoxesProvider);
         if (*from_ || !isAddition() || !boxes || !boxes->hasData()) return;
         for (const CashBoxModel& box : (*boxes)->caisses)
             if (box.isForProfits() && !*from_) from_.set(box.id);

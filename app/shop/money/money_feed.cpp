@@ -53,7 +53,7 @@ View MoneyByDay::build(Context&) const {
         const auto& [day, rows] = days[i];
         return keyed(day, Column{.gap = gap8, .children = {SectionCaption{day}, rows}});
     };
-    return Rows{.count = count, .gap = gap12, .usualHeight = 240, .row = dayView};
+    return LazyColumn{.count = count, .gap = gap12, .usualHeight = 240, .row = dayView};
 }
 
 // --- the history

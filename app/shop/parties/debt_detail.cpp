@@ -55,7 +55,7 @@ struct DebtDetailSheet {
                               .children = {beginning(themeOf(context)), dueDate(context), DebtPaymentsHistory{debt.id},
                                            ActionRows{ways()}}}},
             .actions = buttons};
-        return DoneByEnter{settle, sheet};
+        return SubmitOnEnter{settle, sheet};
     }
 
     std::function<void()> doing(Task<void> (*flow)(Context, DetteModel)) const {

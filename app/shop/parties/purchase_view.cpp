@@ -150,7 +150,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         if (!isValidImei(imei) || std::ranges::count_if(purchase_.articles, isWaiting) < 2) co_return 0;
         std::optional<TacRecognition> known;
         try {
-            known = co_await within(patience, recogniseModel(providers(), imei));
+            known = co_await withTimeout(patience, recogniseModel(providers(), imei));
         } catch (const std::exception&) {
         }
         const auto isMeant = [&known](const LigneAchat& line) {

@@ -82,7 +82,7 @@ class ContactPickerSheet::State final : public ViewState<ContactPickerSheet> {
                               .isChecked = chosen(contact) != chosen_.end(),
                               .onTap = [this, contact] { toggle(contact); }};
         };
-        return Scroll{.child = Box{.padding = {gap8, 0}, .child = Rows{.count = int(found.size()), .row = row}}};
+        return Scroll{.child = Box{.padding = {gap8, 0}, .child = LazyColumn{.count = int(found.size()), .row = row}}};
     }
 
     Contacts matching() const {

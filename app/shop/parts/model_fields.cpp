@@ -151,7 +151,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
                                                : View{InfoNote{.text = "Numéro inconnu de Tolvi pour l’instant : "
                                                                        "choisissez le modèle ci-dessous, il sera "
                                                                        "reconnu la prochaine fois."}};
-        return Column{.gap = gap12, .children = {field, below ? View{News{below}} : View{}}};
+        return Column{.gap = gap12, .children = {field, below ? View{LiveRegion{below}} : View{}}};
     }
 
     View recognised() {

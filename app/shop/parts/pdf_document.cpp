@@ -23,7 +23,7 @@ bool needsShaping(const QString& text) {
 }
 
 QFont fontOf(const PdfRun& run) {
-    useAssets();
+    loadFonts();
     QFont font{"Inter"};
     font.setPixelSize(qRound(run.style.size * textScale));
     font.setBold(run.style.isBold);

@@ -130,7 +130,7 @@ const PagedList<PageModel<MoneyLineModel>, Nothing> moneyHistoryProvider =
 // Declaring the same amount again starts the count anew, and nothing would tell afterwards whether that has arrived.
 // But it does no harm to send it twice.
 Task<void> setBudget(Providers providers, qint64 amount) {
-    const auto* shown = providers.known(budgetProvider);
+    const auto* shown = providers.peek(budgetProvider);
     const bool isTold = shown && shown->hasData() && (*shown)->montantDepart != amount;
     return changeOnce(providers, {"PUT", "/budget", {{"montant", amount}}},
                       nowAt<BudgetModel>(providers, "/budget", [=](const BudgetModel& now) {
@@ -187,7 +187,7 @@ void showSpent(const Providers& providers, const ExpenseModel& expense) {
         budget.disponible -= expense.montant.value_or(0);
         budget.depenses.insert(budget.depenses.begin(), expense);
     });
-    const auto* known = providers.known(cashBoxesProvider);
+    const auto* known = providers.peek(cashBoxesProvider);
     const auto boxes = known ? known->data : nullptr;
     for (const CashBoxModel& box : boxes ? boxes->caisses : std::vector<CashBoxModel>{})
         if (box.isForPhones()) showMoved(providers, box.id, -expense.montant.value_or(0));
@@ -248,7 +248,7 @@ Task<void> createCashBox(Providers providers, QString name, qint64 amount, std::
                     .likeness = likeness,
                     .text = [](const CashBoxModel& found) { return described(found.nom, found.solde); },
                     .begun = begun,
-                    .isTold = false,
+                    .isInAnswer = false,
                     .latest = [=] { return latestBoxes(providers); },
                     .key = budgetPage + QString{"/caisses"}});
 }

@@ -49,7 +49,7 @@ Task<ProduitModel> createProduct(Providers providers, NewProduct product) {
                                     {"unite_stockage", storage ? Json(storage->unite) : Json()},
                                     {"categorie_id", product.categoryId},
                                     {"suivi_imei", product.hasDeviceNumbers}});
-    const auto send = [=] { return ApiClient{providers}.aside().post<ProduitModel>(productsPath, body); };
+    const auto send = [=] { return ApiClient{providers}.outsideShopData().post<ProduitModel>(productsPath, body); };
     ProduitModel created = co_await recordOnce<ProduitModel>(
         providers, {.path = productsPath,
                     .likeness = [=](const ProduitModel& found) { return likeness(product, found); },

@@ -10,6 +10,8 @@ namespace {
 
 QString pathOf(qint64 id) { return QString{"/dettes/%1"}.arg(id); }
 
+QDate dayOrToday(const QDate& day) { return day.isValid() ? day : now().date(); }
+
 Json queryFor(const DebtFilters& filters, qint64 page) {
     Json query = {{"page", page}, {"type", filters.type}};
     if (filters.state == EtatDette::reglees) query["statut"] = "soldee";
@@ -177,7 +179,7 @@ RecordWrite<DetteModel> writeOf(const NewDebt& debt) {
 Task<void> prepareDebt(Providers providers, NewDebt debt) { return prepareRecord(providers, writeOf(debt)); }
 
 Task<DetteModel> createDebt(Providers providers, NewDebt debt) {
-    debt.date = dayAtService(debt.date);
+    debt.date = dayOrToday(debt.date);
     const DebtReminder remind = debtReminder(providers);
     const DetteModel noted = co_await recordOnce(providers, writeOf(debt));
     remind({noted});
@@ -294,7 +296,7 @@ Task<void> settleDebt(Providers providers, DetteModel shown, SettlementRequest p
     };
     const auto send = [=] {
         Json dated = body;
-        dated["date_paiement"] = dayAtService(payment.date);  // the service may have told the time only just now
+        dated["date_paiement"] = dayOrToday(payment.date);  // the service may have told the time only just now
         return pay(providers, settling, path, dated);
     };
     co_await recordOnce<DebtPaymentLine>(

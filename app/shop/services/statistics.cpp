@@ -91,7 +91,7 @@ Task<void> saveReport(Providers providers, StatsDateRange days) {
     Json report = {{"type", "personnalise"}};
     report.update(queryFor(days));
     try {
-        co_await ApiClient{providers}.aside().post("/statistiques/rapports", report);
+        co_await ApiClient{providers}.outsideShopData().post("/statistiques/rapports", report);
     } catch (const ApiException& failure) {
         if (failure.statusCode || !failure.isInDoubt()) throw;
         // Reports can't be listed, so nothing tells whether it was saved.

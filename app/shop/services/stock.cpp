@@ -78,7 +78,7 @@ Task<Articles> watchArticles(Ref ref, ArticlesQuery wanted) {
     bool isAsking = false;
     while (isGrowing(all)) {
         ++wanted.page;
-        const auto* next = isAsking ? ref.known(articlesProvider, wanted) : &ref.watch(articlesProvider, wanted);
+        const auto* next = isAsking ? ref.peek(articlesProvider, wanted) : &ref.watch(articlesProvider, wanted);
         if (!next || !next->hasData()) break;
         isAsking |= next->isLoading;
         all.elements.insert(all.elements.end(), (*next)->elements.begin(), (*next)->elements.end());
@@ -180,7 +180,7 @@ Task<void> readChanged(Ref ref, Reading reading) {
 
 // Reads again what anybody has moved: the journal tells how many pieces the last movements have left.
 Task<void> readMoved(Ref ref, Reading reading) {
-    const auto latest = co_await ApiClient{ref}.aside().get<PageModel<MouvementStockModel>>(
+    const auto latest = co_await ApiClient{ref}.outsideShopData().get<PageModel<MouvementStockModel>>(
         QString{"/stocks/%1/mouvements"}.arg(reading->depot), {{"page", 1}});
     std::vector<ProduitModel> moved;
     std::set<qint64> seen;

@@ -149,7 +149,7 @@ Task<void> transferStock(Providers providers, StockTransfer transfer) {
                     .likeness = [=](const MouvementStockModel& found) { return likeness(transfer, found); },
                     .text = described,
                     .begun = transfer.begun,
-                    .isTold = false,
+                    .isInAnswer = false,
                     .listedAt = pathOf(transfer.stockId) + "/mouvements",
                     .query = {{"produit_id", transfer.produitId}}});
     noteChanged(providers);

@@ -323,7 +323,7 @@ Task<bool> sendAwaited(Providers providers, Queue queue, QString localKey) {
     constexpr Millis patience = 8s;
     std::optional<SentEntries> sent;
     try {
-        sent = co_await within(patience, sendPendingEntries(providers));
+        sent = co_await withTimeout(patience, sendPendingEntries(providers));
     } catch (const std::exception&) {  // the entry waits in the file
     }
     if (!sent) co_return false;

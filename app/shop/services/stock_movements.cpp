@@ -36,7 +36,7 @@ Task<void> recordStockMovement(Providers providers, NewMovement movement) {
                     .likeness = [=](const MouvementStockModel& found) { return likenessOf(movement, found); },
                     .text = described,
                     .begun = movement.begun,
-                    .isTold = false,
+                    .isInAnswer = false,
                     .listedAt = path + "/mouvements",
                     .query = {{"produit_id", movement.movement.produitId}},
                     .key = path + "/mouvements"});
@@ -70,6 +70,7 @@ Task<void> returnTradedPhone(Providers providers, qint64 product, QString number
 Task<QString> uploadStockPhoto(Providers providers, qint64 stock, FormPart photo) {
     photo.key = "photo";
     std::vector<FormPart> form{std::move(photo)};
-    const Json answer = co_await ApiClient{providers}.aside().postMultipart(pathOf(stock) + "/photos", std::move(form));
+    const Json answer =
+        co_await ApiClient{providers}.outsideShopData().postMultipart(pathOf(stock) + "/photos", std::move(form));
     co_return readValue<QString>(jsonAt(answer, "data"), "photo").value_or(QString{});
 }

@@ -65,7 +65,7 @@ Task<void> saveSupplier(Providers providers, SupplierEntry entry) {
                                               .likeness = [=](const Supplier& found) { return likeness(entry, found); },
                                               .text = described,
                                               .begun = entry.begun,
-                                              .isTold = false,
+                                              .isInAnswer = false,
                                               .query = {{"q", entry.name.trimmed()}}});
 }
 

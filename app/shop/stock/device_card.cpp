@@ -114,7 +114,7 @@ class DeviceCard::State final : public ViewState<DeviceCard> {
                    .tooltip = "Agrandir la photo",
                    .radius = 8,
                    .child = Box{.padding = {0, gap8},
-                                .child = Proportioned{4.0 / 3, NetworkPhoto{.path = *device_.photo, .radius = 8}}}};
+                                .child = AspectRatio{4.0 / 3, NetworkPhoto{.path = *device_.photo, .radius = 8}}}};
     }
 
     // --- what can be done

@@ -269,7 +269,7 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
                                      .leading = Icon{"scan-barcode", 16, theme.mutedText}};
         const View button = AppButton{
             .label = "Vérifier", .isBusy = isBusy_, .onTap = number_.text().size() >= shortest ? submit : nullptr};
-        const View verdict = verdict_ ? View{News{Verdict{*verdict_}}} : View{};
+        const View verdict = verdict_ ? View{LiveRegion{Verdict{*verdict_}}} : View{};
         return BorderedCard{
             .title = "Vérifier un appareil",
             .subtitle =
@@ -318,7 +318,7 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
             below = keyed(verified_, NotInStockPanel{verified_, checking()});
         return Column{
             .gap = gap16,
-            .children = {News{Verdict{device}}, device.maVente ? View{MySaleSection{*device.maVente}} : View{},
+            .children = {LiveRegion{Verdict{device}}, device.maVente ? View{MySaleSection{*device.maVente}} : View{},
                          device.monAchat ? purchaseSection(*device.monAchat, seesCost) : View{}, below}};
     }
 

@@ -244,7 +244,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         constexpr Millis patience = 5s;  // the next scans wait for this one
         std::optional<TacRecognition> known;
         try {
-            known = co_await within(patience, recogniseModel(providers(), number));
+            known = co_await withTimeout(patience, recogniseModel(providers(), number));
         } catch (const std::exception&) {
         }
         if (!isShown()) co_return;

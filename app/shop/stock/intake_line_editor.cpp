@@ -76,7 +76,8 @@ class IntakeDeviceRowView::State final : public ViewState<IntakeDeviceRowView> {
             shown.refusal.isEmpty()
                 ? View{}
                 : Box{.padding = {badgeSize + gap8, 0, 0, gap4},
-                      .child = News{Text{shown.refusal, {.size = theme.text.extraSmall, .color = theme.destructive}}}};
+                      .child =
+                          LiveRegion{Text{shown.refusal, {.size = theme.text.extraSmall, .color = theme.destructive}}}};
         return Column{.gap = gap4, .children = {fields, refusal}};
     }
 

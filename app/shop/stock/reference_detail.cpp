@@ -210,7 +210,7 @@ class StockReferenceScreen::State : public ViewState<StockReferenceScreen> {
         const auto onDevice = [this, product = detail.produit](const AppareilModel& device) {
             start(showDevice(product, device));
         };
-        return Rows{
+        return LazyColumn{
             .count = int(found->size()), .gap = gap24, .usualHeight = 160, .row = [this, found, onDevice](int index) {
                 return Landmark{index == 0 ? found_ : nullptr, LotSummary{(*found)[index], onDevice}};
             }};

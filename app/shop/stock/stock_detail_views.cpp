@@ -78,7 +78,7 @@ View deviceMark(const AppareilModel& device, const Theme& theme) {
                             .radius = theme.controlRadius,
                             .child = Aligned{.child = Icon{"smartphone", 18, ink}}};
     if (!device.couleur || device.couleur->isEmpty()) return square;
-    return Layers{{square, Pinned{.top = -3, .right = -3, .child = ColorSwatchDot{*device.couleur}}}};
+    return Stack{{square, Pinned{.top = -3, .right = -3, .child = ColorSwatchDot{*device.couleur}}}};
 }
 
 }  // namespace

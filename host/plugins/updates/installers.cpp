@@ -42,7 +42,7 @@ private:
     bool isKept_;
 };
 
-// Makes a place within the folder that is deleted at the end, with all that wasn't finished in it.
+// Makes a folder within this one. It is deleted at the end, with all that wasn't finished in it.
 std::shared_ptr<QTemporaryDir> newTemporaryFolder(const QString& folder) {
     QDir{}.mkpath(folder);
     auto temporary = std::make_shared<QTemporaryDir>(folder + "/XXXXXX");

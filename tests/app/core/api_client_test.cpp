@@ -254,11 +254,11 @@ TEST_F(ApiClientTest, TheTokenStaysWithTheService) {
     }
 }
 
-TEST_F(ApiClientTest, WhateverIsWrittenReloadsShopDataUnlessItIsWrittenAside) {
+TEST_F(ApiClientTest, EveryWriteReloadsShopDataExceptThoseOutsideIt) {
     signIn();
     const auto revision = [this] { return providers.read(shopDataRevisionProvider); };
     outcomeOf(client().getJson("/dettes"));
-    outcomeOf(client().aside().post("/notifications/tout-lu"));
+    outcomeOf(client().outsideShopData().post("/notifications/tout-lu"));
     EXPECT_EQ(revision(), 0);
     outcomeOf(client().post("/dettes/999/regler"));
     EXPECT_EQ(revision(), 1) << "a refusal counts, too";

@@ -11,7 +11,7 @@ protected:
         providers.read(startupGate);
         providers.setData(startupGate, {});
     }
-    QString settled(const QString& location) { return settledLocation(providers, location); }
+    QString settled(const QString& location) { return redirectedLocation(providers, location); }
 
     ManualClock clock;
 };

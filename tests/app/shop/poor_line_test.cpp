@@ -255,7 +255,7 @@ TEST(PoorLine, ListsAndTotalsTellWhatWasRecordedThoughTheyCantBeLoadedAgain) {
         at.service.answerSlowly(slow, "POST");
         at.service.forgetRequests();
         EXPECT_EQ(at.outcomeOf(std::move(work), "POST", [&at] { loseTheLine(at); }), "");
-        at.providers.settle();
+        at.providers.flush();
     };
 
     record(noResult(recordFreePayment(at.providers, {.amount = 4'321})));

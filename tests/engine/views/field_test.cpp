@@ -103,8 +103,8 @@ TEST_F(FieldTest, IsMeantByEveryClickWithinItsFrame) {
         const TextControl control;
         show(Field{.control = control, .maxLines = lines, .padding = 20});
         for (const auto button : {Qt::LeftButton, Qt::RightButton})
-            for (const QPoint place : {QPoint{30, 25}, QPoint{2, 2}}) {
-                QTest::mouseClick(app.stage().windowHandle(), button, {}, field(0)->mapTo(app.stage().window(), place));
+            for (const QPoint at : {QPoint{30, 25}, QPoint{2, 2}}) {
+                QTest::mouseClick(app.stage().windowHandle(), button, {}, field(0)->mapTo(app.stage().window(), at));
                 type("a");
             }
         EXPECT_EQ(control.text(), "aaaa") << lines;
@@ -120,7 +120,7 @@ TEST_F(FieldTest, PastedTextFitsTheField) {
     EXPECT_EQ(control.text(), "Rue 10 Dakar");
 }
 
-TEST_F(FieldTest, StepsBackOverWordsAndFormattedTextAlike) {
+TEST_F(FieldTest, UndoesWordsAndFormattedTextAlike) {
     const TextControl control;
     QStringList told;
     show(Field{.control = control, .formatters = {upperCase}, .onChanged = [&](auto& text) { told << text; }});
@@ -214,7 +214,7 @@ TEST_F(FieldTest, EnterLeadsToTheNextEmptyLineAndIsDoneAfterTheLast) {
                                                 Field{.lines = 3}, Field{.isEnabled = false},
                                                 Field{.control = last, .onSubmitted = std::move(onSubmitted)}}};
         return Shortcuts{{note(Qt::Key_F2), note(Qt::Key_Escape), note(Qt::Key_PageUp)},
-                         DoneByEnter{[&] { ++done; }, fields}};
+                         SubmitOnEnter{[&] { ++done; }, fields}};
     };
     show(form([&] { ++submits; }));
     press("F2, Escape, PgUp, Return");
@@ -300,7 +300,7 @@ TEST_F(FieldTest, ASwitchedOffFieldGetsTheFocusBack) {
     EXPECT_EQ(focus, (std::vector<bool>{true, false, true, false}));
 }
 
-TEST_F(FieldTest, SignsAreInsertedInPlaceOfWhatWasSelectedBeforeTheFieldWasLeft) {
+TEST_F(FieldTest, AnInsertedEmojiReplacesWhatWasSelectedBeforeTheFieldWasLeft) {
     const TextControl control{"Bonjour Awa"};
     int changes = 0, heard = 0;
     const Subscription listening = control.listen([&] { ++heard; });
@@ -346,7 +346,7 @@ TEST_F(FieldTest, GrowsWithItsTextAndScrollsIntoSightWhenFocused) {
     for (int i = 0; i < 2; ++i) {
         scroll.jumpTo(0);
         control.focus();
-        EXPECT_TRUE(app.waitUntil([&] { return scroll.offset() > 800; })) << "also when it has the keyboard already";
+        EXPECT_TRUE(app.waitUntil([&] { return scroll.offset() > 800; })) << "also when it has the focus already";
     }
 
     auto* edit = qobject_cast<QPlainTextEdit*>(field(0));
@@ -391,7 +391,7 @@ TEST_F(FieldTest, StaysInSightInABlockThatGrowsForIt) {
     const TextControl added;
     const auto form = [&added](bool isAdded) -> View {
         const View row = isAdded ? View{Box{.padding = {0, 200, 0, 0}, .child = Field{.control = added}}} : View{};
-        return Scroll{.child = Growing{.child = Column{.children = {Box{.height = 1000}, row}}}};
+        return Scroll{.child = AnimatedHeight{.child = Column{.children = {Box{.height = 1000}, row}}}};
     };
     show(form(false));
     added.focus();

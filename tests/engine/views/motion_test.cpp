@@ -81,8 +81,8 @@ TEST(Motion, ABlockGrowsWithItsContentAndPushesWhatFollows) {
     ManualClock clock;
     TestApp app{nullptr};
     const auto show = [&](double height) {
-        const View inner = Growing{.child = Box{.width = 50, .height = height}};
-        app.show(Column{.across = Across::Start, .children = {Growing{.child = inner}, Text{"Suite"}}});
+        const View inner = AnimatedHeight{.child = Box{.width = 50, .height = height}};
+        app.show(Column{.across = Across::Start, .children = {AnimatedHeight{.child = inner}, Text{"Suite"}}});
     };
     show(40);
     EXPECT_EQ(topOf("Suite", app), 40);
@@ -98,7 +98,7 @@ TEST(Motion, ABlockGrowsWithItsContentAndPushesWhatFollows) {
     EXPECT_EQ(topOf("Suite", app), 0);
 }
 
-TEST(Motion, AFadedPartStaysAliveAndIsShownInItsPlace) {
+TEST(Motion, AFadedPartStaysAliveAndIsShownWhereItStands) {
     ManualClock clock;
     int taps = 0;
     TestApp app{nullptr};
@@ -127,7 +127,7 @@ TEST(Motion, AFadedPartStaysAliveAndIsShownInItsPlace) {
     EXPECT_EQ(darkness(50, 95), 0);
 
     show({.scale = 2, .origin = {0, 0}, .shift = {-60, 0}});
-    EXPECT_GT(darkness(130, 50), 200) << "whole, though it has left its place";
+    EXPECT_GT(darkness(130, 50), 200) << "whole, though it has moved away";
 }
 
 TEST(Motion, ACardIsShownSmallerButPicturedInFull) {

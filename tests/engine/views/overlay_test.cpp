@@ -154,10 +154,10 @@ TEST(Overlay, AGuardMayRefuseTheUserButNotTheContent) {
 
 namespace {
 
-QPointF placeOf(const QString& text, const Part& from) {
+QPointF positionOf(const QString& text, const Part& from) {
     if (from.spokenText() == text) return from.boundsInWindow().topLeft();
     for (const Part* child : from.children())
-        if (const QPointF place = placeOf(text, *child); !place.isNull()) return place;
+        if (const QPointF position = positionOf(text, *child); !position.isNull()) return position;
     return {};
 }
 
@@ -166,7 +166,7 @@ QPointF placeOf(const QString& text, const Part& from) {
 TEST(Overlay, APopoverStaysAtItsButtonAndInSight) {
     struct Case {
         const char* name;
-        QPointF button;  // its place, in shares of the window
+        QPointF button;  // its position, in shares of the window
         QPointF corner, own;
         QPointF expected;  // the popover's corner, in a window of 400 by 300
     };
@@ -187,7 +187,7 @@ TEST(Overlay, APopoverStaysAtItsButtonAndInSight) {
         start([](Context at, Overlay overlay) -> Task<void> { co_await showOverlay<bool>(at, overlay); }(
                                                   at, popover(at, menu, each.corner, each.own)));
         clock.advance(1s);
-        EXPECT_EQ(placeOf("Menu", app.stage().root()), each.expected);
+        EXPECT_EQ(positionOf("Menu", app.stage().root()), each.expected);
     }
 }
 
@@ -255,8 +255,7 @@ TEST(Overlay, ClicksMeantForItDontReachWhatLiesBelow) {
     int below = 0;
     Answers answers;
     const View screen = Tap{.onTap = [&below] { ++below; }, .child = Aligned{.child = Text{"Dessous"}}};
-    TestApp app{
-        OverlayHost{Layers{{screen, Aligned{.x = 0, .y = 0, .child = answers.opener("Ouvrir", {Question{}})}}}}};
+    TestApp app{OverlayHost{Stack{{screen, Aligned{.x = 0, .y = 0, .child = answers.opener("Ouvrir", {Question{}})}}}}};
     app.tap("Ouvrir");
     app.tap("Oui");
     app.tapAgain();

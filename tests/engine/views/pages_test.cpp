@@ -53,7 +53,7 @@ TEST(PageStack, APageComesBackAsItWasLeft) {
     EXPECT_EQ(app.valueOf("Nom"), "Awa Diop");
 }
 
-TEST(PageStack, TheKeyboardGoesOnInAPageThatAMenuOpened) {
+TEST(PageStack, TheFocusGoesOnInAPageThatAMenuOpened) {
     TestApp app{nullptr};
     const auto show = [&](std::vector<Page> pages) {
         app.show(Row{.children = {Column{.children = {Field{.hint = "Menu"}, Field{.hint = "Reste du menu"}}},

@@ -76,7 +76,7 @@ TEST(Picture, IsFetchedOnceAndEasesInOverItsPlaceholder) {
     SlowNetwork network;
     const auto waitForPhoto = [](TestApp& app) {
         const auto& source = app.providers().read(pictureSourceProvider);
-        return app.waitUntil([&] { return !source->known({awa, {40, 40}}).isNull(); });
+        return app.waitUntil([&] { return !source->cached({awa, {40, 40}}).isNull(); });
     };
     {
         TestApp app{Aligned{0, 0, Row{.children = {photo(awa), photo(awa)}}}, network.providers()};

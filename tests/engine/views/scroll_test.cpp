@@ -14,9 +14,9 @@
 namespace {
 
 View lines(int count, double height = 20) {
-    return Rows{.count = count, .row = [height](int i) -> View {
-                    return Box{.height = height, .child = Text{QString{"Ligne %1"}.arg(i)}};
-                }};
+    return LazyColumn{.count = count, .row = [height](int i) -> View {
+                          return Box{.height = height, .child = Text{QString{"Ligne %1"}.arg(i)}};
+                      }};
 }
 
 }  // namespace
@@ -59,7 +59,7 @@ View thread(int first, int end, const ScrollControl& control) {
         const int id = first + i;
         return keyed(id, Box{.height = 20.0 + id * 37 % 90, .child = Text{QString{"Message %1"}.arg(id)}});
     };
-    return Scroll{.control = control, .startsAtEnd = true, .child = Rows{.count = end - first, .row = message}};
+    return Scroll{.control = control, .startsAtEnd = true, .child = LazyColumn{.count = end - first, .row = message}};
 }
 
 // The first that is whole, and where it stands.
@@ -125,7 +125,7 @@ TEST(Scroll, ByTabOrWheelTheRightRowIsSeen) {
                                         return Box{.width = 300, .height = 30, .child = Text{text.arg(i)}};
                                     }});
     const View head = Box{.height = 60, .fill = Qt::white, .child = Text{"Client"}};
-    const View scroll = Scroll{.child = Headed{.head = head, .body = rows}};
+    const View scroll = Scroll{.child = StickyHeader{.head = head, .body = rows}};
     TestApp app{Box{.padding = {0, 60, 0, 0}, .child = scroll}, {}, {300, 460}};
     for (int i = 0; i < 20; ++i) app.press("Tab");
     for (int i = 0; i < 15; ++i) app.press("Shift+Tab");
@@ -159,17 +159,17 @@ TEST(Scroll, CardsBesideEachOtherAreAsTallAsTheTallest) {
 
 TEST(Scroll, RowsThatShowNothingTakeNoRoomAndLeaveTheOthersTheirHeights) {
     const ScrollControl control;
-    TestApp app{
-        Scroll{.control = control,
-               .child = Rows{.count = 300,
-                             .gap = 2,
-                             .row =
-                                 [](int i) {
-                                     return i % 3 ? View{Box{.height = 20.0 + i % 3, .child = Text{QString::number(i)}}}
-                                                  : View{};
-                                 }}},
-        {},
-        {300, 400}};
+    TestApp app{Scroll{.control = control,
+                       .child = LazyColumn{.count = 300,
+                                           .gap = 2,
+                                           .row =
+                                               [](int i) {
+                                                   return i % 3 ? View{Box{.height = 20.0 + i % 3,
+                                                                           .child = Text{QString::number(i)}}}
+                                                                : View{};
+                                               }}},
+                {},
+                {300, 400}};
     for (int offset = 0; offset < 5000; offset += 400) {
         control.jumpTo(offset);
         app.texts();
@@ -185,7 +185,7 @@ TEST(Scroll, AListSqueezedToAFewPixelsComesToRest) {
         ++rowsBuilt;
         return Text{QString{"Ligne %1"}.arg(i) + QString{" mot"}.repeated(i * 6 % 19)};
     };
-    const View list = Scroll{.control = control, .startsAtEnd = true, .child = Rows{.count = 255, .row = words}};
+    const View list = Scroll{.control = control, .startsAtEnd = true, .child = LazyColumn{.count = 255, .row = words}};
     TestApp app{Row{.children = {Shrinking{Box{.height = 308, .child = list}}, Box{.width = 482, .height = 10}}},
                 {},
                 {500, 400}};
@@ -195,8 +195,8 @@ TEST(Scroll, AListSqueezedToAFewPixelsComesToRest) {
             app.stage().frame();
         }
     };
-    for (const double place : {0.9, 0.2, 0.6, 0.4, 1.0}) {
-        control.jumpTo(place * control.end());
+    for (const double share : {0.9, 0.2, 0.6, 0.4, 1.0}) {
+        control.jumpTo(share * control.end());
         showFrames();
         const int before = rowsBuilt;
         showFrames();

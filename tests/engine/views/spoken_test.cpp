@@ -152,14 +152,14 @@ struct SaveButton {
 
 }  // namespace
 
-TEST(Spoken, WhatComesWhileTheKeyboardIsElsewhereIsSaid) {
+TEST(Spoken, WhatComesWhileTheFocusIsElsewhereIsSaid) {
     TestApp app{OverlayHost{SaveButton{}}};
     EXPECT_EQ(news(app), "");
     app.tap("Enregistrer");
     EXPECT_EQ(news(app), "Dette enregistrée");
-    app.show(News{Text{"Le montant manque"}});
+    app.show(LiveRegion{Text{"Le montant manque"}});
     EXPECT_EQ(news(app), "Le montant manque");
-    app.show(News{Text{"Le client manque"}});
+    app.show(LiveRegion{Text{"Le client manque"}});
     EXPECT_EQ(news(app), "Le client manque");
 }
 

@@ -56,11 +56,11 @@ class Basket::State : public ViewState<Basket> {
 
 // Faster than the program draws.
 void clickAtOnce(Stage& stage, const QAbstractButton& button, int times) {
-    const QPointF place = button.mapTo(&stage, button.rect().center()), onScreen = stage.mapToGlobal(place);
+    const QPointF at = button.mapTo(&stage, button.rect().center()), onScreen = stage.mapToGlobal(at);
     for (int i = 0; i < times; ++i) {
         const auto press = i % 2 ? QEvent::MouseButtonDblClick : QEvent::MouseButtonPress;
         for (const auto type : {press, QEvent::MouseButtonRelease}) {
-            QMouseEvent event{type, place, onScreen, Qt::LeftButton, Qt::LeftButton, {}};
+            QMouseEvent event{type, at, onScreen, Qt::LeftButton, Qt::LeftButton, {}};
             QCoreApplication::sendEvent(stage.windowHandle(), &event);
         }
     }
@@ -71,7 +71,7 @@ void clickAtOnce(Stage& stage, const QAbstractButton& button, int times) {
 TEST(Tap, QuickClicksMeetWhatTheLastOneHasMadeAndTakeOneRow) {
     TestApp app{Basket{}};
     EXPECT_TRUE(app.shows("Un de plus : 0"));
-    const auto button = [&](int place) { return app.stage().findChildren<QAbstractButton*>().at(place); };
+    const auto button = [&](int index) { return app.stage().findChildren<QAbstractButton*>().at(index); };
     clickAtOnce(app.stage(), *button(0), 3);
     EXPECT_TRUE(app.shows("Un de plus : 3"));
     clickAtOnce(app.stage(), *button(1), 2);
@@ -108,7 +108,7 @@ TEST(Tap, ASecondClickIsNotForWhatHasComeThereMeanwhile) {
     app.tap("Awa Diop");
     app.tapAgain();
     EXPECT_EQ(taps, 2);
-    app.stage().show(Layers{{button("Encaisser")}});
+    app.stage().show(Stack{{button("Encaisser")}});
     EXPECT_TRUE(app.shows("Encaisser"));
     app.tapAgain();
     EXPECT_EQ(taps, 2);
@@ -228,7 +228,7 @@ TEST(Tap, ArrowsLeadToTheNextChoiceAndTheNextRow) {
                                 tap(QString{"Régler %1"}.arg(i), Role::Button)}};
     };
     TestApp app{Column{.children = {Row{.children = {tap("Espèces", Role::Radio), tap("Wave", Role::Radio)}},
-                                    Expanded{Scroll{.child = Rows{.count = 60, .row = row}}}}},
+                                    Expanded{Scroll{.child = LazyColumn{.count = 60, .row = row}}}}},
                 {},
                 {300, 400}};
     app.tabTo("Espèces");
@@ -244,9 +244,10 @@ TEST(Tap, ArrowsLeadToTheNextChoiceAndTheNextRow) {
 TEST(TabGroup, IsOneStopHoweverManyRowsTheArrowsLeadThrough) {
     const auto tap = [](const QString& label) -> View { return Tap{.onTap = [] {}, .child = Text{label}}; };
     const auto row = [&tap](int i) { return tap(QString{"Vente %1"}.arg(i)); };
-    TestApp app{Column{.children = {Expanded{TabGroup{Scroll{.child = Rows{.count = 60, .row = row}}}}, tap("Suite")}},
-                {},
-                {300, 400}};
+    TestApp app{
+        Column{.children = {Expanded{TabGroup{Scroll{.child = LazyColumn{.count = 60, .row = row}}}}, tap("Suite")}},
+        {},
+        {300, 400}};
     app.press("Tab");
     for (int i = 0; i < 50; ++i) app.press("Down");
     EXPECT_TRUE(app.focusIsOn("Vente 50")) << "which wasn't built at first";

@@ -30,10 +30,10 @@ TEST(TestApp, TapsWhatAPersonCouldTap) {
     QStringList tapped;
     const auto note = [&](const QString& name) { return button(name, [&tapped, name] { tapped << name; }); };
     const View list =
-        Scroll{.child = Rows{.count = 300, .row = [&](int i) { return note(QString{"Ligne %1"}.arg(i)); }}};
+        Scroll{.child = LazyColumn{.count = 300, .row = [&](int i) { return note(QString{"Ligne %1"}.arg(i)); }}};
     TestApp app{Row{.across = Across::Start,
-                    .children = {Layers{{note("Vendre"), Pinned{0, 0, 0, 0, note("Voile")}}},
-                                 button("Acheter", nullptr), note("Payer 25\u202F000 F"), Expanded{list}}},
+                    .children = {Stack{{note("Vendre"), Pinned{0, 0, 0, 0, note("Voile")}}}, button("Acheter", nullptr),
+                                 note("Payer 25\u202F000 F"), Expanded{list}}},
                 {},
                 {600, 300}};
 

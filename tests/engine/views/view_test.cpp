@@ -73,23 +73,23 @@ TEST(Views, AChangeBuildsItsPartOnlyAndPartsKeepTheirStateWhenOthersComeOrGo) {
 
 namespace {
 
-// A block of a known size that says where it came to stand.
+// A block of a known size.
 View block(double width, double height = 10) { return Box{.width = width, .height = height}; }
 
 struct LayoutCase {
     const char* name;
     View view;
-    std::vector<QRectF> places;  // of the blocks, in order, within a room of 200 by 100
+    std::vector<QRectF> areas;  // of the blocks, in order, within a room of 200 by 100
 };
 
-void collectPlaces(const Part& part, std::vector<QRectF>& places) {
-    if (part.children().empty()) places.push_back(part.boundsOnHost());
-    for (const Part* child : part.children()) collectPlaces(*child, places);
+void collectAreas(const Part& part, std::vector<QRectF>& areas) {
+    if (part.children().empty()) areas.push_back(part.boundsOnHost());
+    for (const Part* child : part.children()) collectAreas(*child, areas);
 }
 
 }  // namespace
 
-TEST(Views, WhatLastsGoesOnInWhateverTakesThePlaceOfWhatIsAround) {
+TEST(Views, LastingPartsGoOnWhenTheViewsAroundThemAreReplaced) {
     const View note = lasting("note", Column{.children = {Counter{"note"}, Field{.spokenLabel = "Note"}}});
     const View narrow = Column{.children = {Text{"narrow"}, Scroll{.child = note}}};
     TestApp app{Row{.children = {Box{.padding = 20, .child = note}, Text{"wide"}}}};
@@ -99,7 +99,7 @@ TEST(Views, WhatLastsGoesOnInWhateverTakesThePlaceOfWhatIsAround) {
     EXPECT_TRUE(app.shows("narrow"));
     EXPECT_TRUE(app.shows("note1"));
     app.type("er");
-    EXPECT_EQ(app.valueOf("Note"), "à rappeler") << "it keeps the keyboard, too";
+    EXPECT_EQ(app.valueOf("Note"), "à rappeler") << "it keeps the focus, too";
     const Part* found = app.stage().findInFront([](Part& part) { return part.shows(typeid(Field)); });
     ASSERT_TRUE(found);
     EXPECT_EQ(found->boundsInWindow().x(), 0);
@@ -134,7 +134,7 @@ TEST(Views, ShareRoom) {
          Grid{.tileWidth = 60, .gap = 10, .children = {block(1), block(1), block(1), block(1)}},
          {{0, 0, 60, 10}, {70, 0, 60, 10}, {140, 0, 60, 10}, {0, 10, 60, 10}}},
         {"pinned ones hang where they are told",
-         Layers{.children = {block(50, 50), Pinned{.top = -5, .right = -5, .child = block(12, 12)}}},
+         Stack{.children = {block(50, 50), Pinned{.top = -5, .right = -5, .child = block(12, 12)}}},
          {{0, 0, 50, 50}, {43, -5, 12, 12}}},
     };
     for (const LayoutCase& each : cases) {
@@ -143,9 +143,9 @@ TEST(Views, ShareRoom) {
         stage.resize(200, 100);
         stage.show(Aligned{0, 0, each.view});
         stage.frame();
-        std::vector<QRectF> places;
-        collectPlaces(stage.root(), places);
-        EXPECT_EQ(places, each.places);
+        std::vector<QRectF> areas;
+        collectAreas(stage.root(), areas);
+        EXPECT_EQ(areas, each.areas);
     }
 }
 
@@ -157,9 +157,9 @@ TEST(Views, OnlyRowsInSightAreBuiltAndScrollingBuildsTheNext) {
     stage.show(Scroll{.control = control,
                       .onNearEnd = [&] { ++nearEnd; },
                       .nearEnd = 100,
-                      .child = Rows{.count = 1000, .row = [](int i) -> View {
-                                        return Box{.height = 20, .child = Text{QString::number(i)}};
-                                    }}});
+                      .child = LazyColumn{.count = 1000, .row = [](int i) -> View {
+                                              return Box{.height = 20, .child = Text{QString::number(i)}};
+                                          }}});
     stage.frame();
     EXPECT_LT(textsOf(stage.root()).size(), 40);
     EXPECT_EQ(control.end(), 19900);
@@ -348,7 +348,7 @@ TEST(Views, WhatALaterLayerPaintsIsSeenAboveAButton) {
     const View photo = Tap{.onTap = [&taps] { ++taps; }, .child = Box{.width = 100, .height = 100, .fill = Qt::gray}};
     const auto withBadge = [&](const QColor& fill) {
         stage.show(
-            Layers{{photo, Pinned{.left = 10, .top = 10, .child = Box{.width = 20, .height = 20, .fill = fill}}}});
+            Stack{{photo, Pinned{.left = 10, .top = 10, .child = Box{.width = 20, .height = 20, .fill = fill}}}});
         stage.frame();
         return stage.grab().toImage().pixelColor(20, 20);
     };

@@ -10,7 +10,7 @@ TEST_F(PluginsTest, KeepsSecretsInMemoryWithoutAKeyStore) {
     EXPECT_THAT(told, testing::ElementsAre("keptForThisRunOnly"));
 }
 
-TEST_F(PluginsTest, SaysWhenThereIsNoMicrophoneNorADesktopForNotices) {
+TEST_F(PluginsTest, SaysWhenThereIsNoMicrophoneNorADesktopForNotifications) {
     qputenv("PULSE_SERVER", "/nonexistent");
     const Json recording{{"recorder", "composer"}, {"sampleRate", 16'000}, {"channels", 1}};
     EXPECT_EQ(ask(recordingChannel, "start", recording), notAvailable);

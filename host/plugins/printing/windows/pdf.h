@@ -5,7 +5,7 @@
 #include <asyncinfo.h>
 
 // Windows draws PDF documents itself, through Windows.Data.Pdf. The compiler has no header for it: these are its
-// interfaces as far as they are called, each method in its place.
+// interfaces as far as they are called, each method in its order.
 
 extern "C" HRESULT __stdcall CreateStreamOverRandomAccessStream(IUnknown* stream, REFIID id, void** made);
 

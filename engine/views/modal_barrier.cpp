@@ -1,4 +1,4 @@
-#include "engine/views/cover.h"
+#include "engine/views/modal_barrier.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -6,8 +6,8 @@
 #include "engine/views/stage.h"
 #include "engine/views/surface.h"
 
-class StandingPart final : public WrappingPart<Standing> {
-    void shown(const Standing*) override {
+class PositionedPart final : public WrappingPart<Positioned> {
+    void shown(const Positioned*) override {
         layoutChanged();
         show(view().child);
     }
@@ -66,32 +66,32 @@ class StandingPart final : public WrappingPart<Standing> {
     QRectF buttonNow(const Beside& beside) const {
         return beside.button.isShown() ? beside.button.bounds().translated(-boundsInWindow().topLeft()) : button_;
     }
-    void settled() override {
+    void layoutApplied() override {
         const auto* beside = std::get_if<Beside>(&view().position);
-        if (beside && buttonNow(*beside) != button_) layoutChanged();  // the first layout didn't know its own place
+        if (beside && buttonNow(*beside) != button_) layoutChanged();  // the first layout didn't know its own position
     }
 
     QRectF button_;
 };
 
-OpenedPart Standing::open() { return std::make_unique<StandingPart>(); }
+OpenedPart Positioned::open() { return std::make_unique<PositionedPart>(); }
 
 namespace {
 
-class CoverWidget final : public Surface<QWidget> {
+class ModalBarrierWidget final : public Surface<QWidget> {
 public:
-    CoverWidget(Part& part, QWidget* parent) : Surface{part, parent} {
+    ModalBarrierWidget(Part& part, QWidget* parent) : Surface{part, parent} {
         before_ = part.stage().focusOwner();
         focusWatch_ = connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
             if (now) keepFocus(*now);
         });
     }
-    ~CoverWidget() override { disconnect(focusWatch_); }
+    ~ModalBarrierWidget() override { disconnect(focusWatch_); }
 
-    Cover view;
+    ModalBarrier view;
     QRectF content;
 
-    // Between what is offered to choose from. A text in between keeps the focus.
+    // Moves the focus between the entries. A text field in between keeps it.
     bool moveByArrow(QKeyCombination key) {
         const bool isDown = key == QKeyCombination{Qt::Key_Down}, isUp = key == QKeyCombination{Qt::Key_Up};
         const QWidget* now = window()->focusWidget();
@@ -140,10 +140,10 @@ private:
 
 }  // namespace
 
-class CoverPart final : public WidgetPart<Cover, CoverWidget> {
+class ModalBarrierPart final : public WidgetPart<ModalBarrier, ModalBarrierWidget> {
 public:
     bool takesKey(QKeyCombination key) override {
-        if (key != QKeyCombination{Qt::Key_Escape}) return own()->moveByArrow(key);
+        if (key != QKeyCombination{Qt::Key_Escape}) return widget()->moveByArrow(key);
         callSafely(view().onClose, CloseBy::Escape);
         return true;
     }
@@ -152,23 +152,23 @@ public:
 private:
     void attached() override {
         WidgetPart::attached();
-        own()->setGeometry(own()->parentWidget()->rect());
-        own()->show();
-        own()->setFocus(Qt::PopupFocusReason);
+        widget()->setGeometry(widget()->parentWidget()->rect());
+        widget()->show();
+        widget()->setFocus(Qt::PopupFocusReason);
     }
 
-    void shown(const Cover* previous) override {
-        if (own()->view.fill != view().fill) own()->update();
-        own()->view = view();
-        own()->setAttribute(Qt::WA_TransparentForMouseEvents, view().isLeaving);
-        if (view().isLeaving && !(previous && previous->isLeaving)) own()->returnFocus();
+    void shown(const ModalBarrier* previous) override {
+        if (widget()->view.fill != view().fill) widget()->update();
+        widget()->view = view();
+        widget()->setAttribute(Qt::WA_TransparentForMouseEvents, view().isLeaving);
+        if (view().isLeaving && !(previous && previous->isLeaving)) widget()->returnFocus();
         show(view().child);
     }
 
-    void settled() override {
+    void layoutApplied() override {
         const Part* content = child()->children().empty() ? nullptr : child()->children().front();
-        own()->content = content ? QRectF{content->position(), content->size()} : QRectF{};
+        widget()->content = content ? QRectF{content->position(), content->size()} : QRectF{};
     }
 };
 
-OpenedPart Cover::open() { return std::make_unique<CoverPart>(); }
+OpenedPart ModalBarrier::open() { return std::make_unique<ModalBarrierPart>(); }

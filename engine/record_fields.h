@@ -169,4 +169,4 @@ private:
 #define FIELDS(record, ...) \
     Fields { #record, {__VA_ARGS__}, #__VA_ARGS__ }
 
-#include "engine/fields_impl.h"
+#include "engine/record_fields_impl.h"

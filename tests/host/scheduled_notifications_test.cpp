@@ -1,4 +1,4 @@
-#include "host/plugins/notices.h"
+#include "host/plugins/scheduled_notifications.h"
 
 #include <gmock/gmock.h>
 #include <QTemporaryDir>
@@ -14,48 +14,48 @@ constexpr int user = 7;
 
 }  // namespace
 
-TEST(Notices, ShowOnTheirDayAlsoWhenTheProgramWasClosedMeanwhile) {
+TEST(ScheduledNotifications, ShowOnTheirDayAlsoWhenTheProgramWasClosedMeanwhile) {
     const QTemporaryDir folder;
     const QString file = folder.filePath("new/notifications.json");
     std::vector<int> shown;
-    const auto show = [&shown](const Json& notice) { shown.push_back(notice["id"]); };
+    const auto show = [&shown](const Json& notification) { shown.push_back(notification["id"]); };
     const QDateTime now = QDateTime::currentDateTimeUtc();
-    const auto notice = [&now](int id, int days) {
+    const auto notification = [&now](int id, int days) {
         return Json{{"id", id}, {"time", now.addDays(days).toString(Qt::ISODateWithMs)}, {"user", user}};
     };
     {
-        Notices notices{file, show};
-        notices.showFor(user);
-        notices.schedule(notice(1, 0));
-        notices.schedule(notice(2, 1));
-        notices.schedule(notice(3, 1));
-        notices.schedule(notice(4, -1));
-        notices.cancel(3);
-        Json ofSale = notice(6, 1);
+        ScheduledNotifications notifications{file, show};
+        notifications.showFor(user);
+        notifications.schedule(notification(1, 0));
+        notifications.schedule(notification(2, 1));
+        notifications.schedule(notification(3, 1));
+        notifications.schedule(notification(4, -1));
+        notifications.cancel(3);
+        Json ofSale = notification(6, 1);
         ofSale["about"] = "/ventes/7";
-        notices.schedule(ofSale);
-        notices.cancelAbout("/ventes/7");
+        notifications.schedule(ofSale);
+        notifications.cancelAbout("/ventes/7");
         EXPECT_THAT(shown, ElementsAre(1));
     }
     QFile kept{file};
     ASSERT_TRUE(kept.open(QFile::ReadOnly));
     Json waiting = parseJson(kept.readAll());
     kept.close();
-    EXPECT_EQ(waiting, Json::array({notice(2, 1)}));
+    EXPECT_EQ(waiting, Json::array({notification(2, 1)}));
 
-    waiting[0] = notice(2, 0);  // a day later
+    waiting[0] = notification(2, 0);  // a day later
     saveFile(file, writeJson(waiting));
-    Notices later{file, show};
+    ScheduledNotifications later{file, show};
     later.showFor(user);
     EXPECT_THAT(shown, ElementsAre(1, 2));
 
-    Notices unkept{file + "/nowhere", show};
+    ScheduledNotifications unkept{file + "/nowhere", show};
     unkept.showFor(user);
-    unkept.schedule(notice(5, 0));
+    unkept.schedule(notification(5, 0));
     EXPECT_THAT(shown, ElementsAre(1, 2, 5));
 }
 
-TEST(Notices, ShowOnTheirDayThoughTheComputersClockIsWrong) {
+TEST(ScheduledNotifications, ShowOnTheirDayThoughTheComputersClockIsWrong) {
     const QTemporaryDir folder;
     const QString file = folder.filePath("notifications.json");
     int shown = 0;
@@ -63,13 +63,13 @@ TEST(Notices, ShowOnTheirDayThoughTheComputersClockIsWrong) {
     constexpr qint64 day = 86'400'000;
     const QString tomorrow = QDateTime::currentDateTimeUtc().addMSecs(day).toString(Qt::ISODateWithMs);
     {
-        Notices notices{file, show};
-        notices.correctClock(-day);  // a day ahead
-        notices.showFor(user);
-        notices.schedule({{"id", 1}, {"time", tomorrow}});
-        notices.schedule({{"id", 2}, {"time", QDateTime::currentDateTimeUtc().toString(Qt::ISODateWithMs)}});
+        ScheduledNotifications notifications{file, show};
+        notifications.correctClock(-day);  // a day ahead
+        notifications.showFor(user);
+        notifications.schedule({{"id", 1}, {"time", tomorrow}});
+        notifications.schedule({{"id", 2}, {"time", QDateTime::currentDateTimeUtc().toString(Qt::ISODateWithMs)}});
     }
-    Notices later{file, show};
+    ScheduledNotifications later{file, show};
     later.showFor(user);
     EXPECT_EQ(shown, 0) << "the clock is as wrong as it was";
     later.correctClock(day);
@@ -77,23 +77,23 @@ TEST(Notices, ShowOnTheirDayThoughTheComputersClockIsWrong) {
     EXPECT_EQ(shown, 1) << "it is tomorrow already";
 }
 
-TEST(Notices, AreSharedByTheWindowsOfTheProgram) {
+TEST(ScheduledNotifications, AreSharedByTheWindowsOfTheProgram) {
     const QTemporaryDir folder;
     const QString file = folder.filePath("notifications.json");
     std::vector<int> shown;
-    const auto show = [&shown](const Json& notice) { shown.push_back(notice["id"]); };
-    const auto notice = [](int id, int seconds) {
+    const auto show = [&shown](const Json& notification) { shown.push_back(notification["id"]); };
+    const auto notification = [](int id, int seconds) {
         const QDateTime time = QDateTime::currentDateTimeUtc().addSecs(seconds);
         return Json{{"id", id}, {"time", time.toString(Qt::ISODateWithMs)}};
     };
-    Notices one{file, show}, other{file, show};
-    for (Notices* window : {&one, &other}) window->showFor(user);
-    one.schedule(notice(1, 3600));
-    other.schedule(notice(2, 3600));
-    one.schedule(notice(3, 3600));
+    ScheduledNotifications one{file, show}, other{file, show};
+    for (ScheduledNotifications* window : {&one, &other}) window->showFor(user);
+    one.schedule(notification(1, 3600));
+    other.schedule(notification(2, 3600));
+    one.schedule(notification(3, 3600));
     other.cancel(1);
-    one.schedule(notice(4, 0));
-    other.schedule(notice(5, 0));
+    one.schedule(notification(4, 0));
+    other.schedule(notification(5, 0));
     EXPECT_THAT(shown, ElementsAre(4, 5));
     QFile kept{file};
     ASSERT_TRUE(kept.open(QFile::ReadOnly));
@@ -103,21 +103,21 @@ TEST(Notices, AreSharedByTheWindowsOfTheProgram) {
     EXPECT_EQ(waiting[1]["id"], 3);
 }
 
-TEST(Notices, ShowThoughTheirFileCannotBeWritten) {
+TEST(ScheduledNotifications, ShowThoughTheirFileCannotBeWritten) {
     const QTemporaryDir folder;
     const QString file = folder.filePath("notifications.json");
     const QDateTime now = QDateTime::currentDateTimeUtc();
     saveFile(file,
              writeJson(Json::array({Json{{"id", 1}, {"time", now.toString(Qt::ISODateWithMs)}, {"user", user}}})));
     int shown = 0;
-    Notices notices{file, [&shown](const Json&) { ++shown; }};
+    ScheduledNotifications notifications{file, [&shown](const Json&) { ++shown; }};
     QFile::remove(file);
     QDir{}.mkpath(file);
-    notices.showFor(user);
+    notifications.showFor(user);
     EXPECT_EQ(shown, 1);
 }
 
-TEST(Notices, AreSeenByNobodyElse) {
+TEST(ScheduledNotifications, AreSeenByNobodyElse) {
     const QTemporaryDir folder;
     const QString file = folder.filePath("notifications.json");
     const auto due = [](int id) {
@@ -126,10 +126,10 @@ TEST(Notices, AreSeenByNobodyElse) {
     int shown = 0;
     for (const auto& next : {std::optional<qint64>{}, std::optional<qint64>{8}}) {
         saveFile(file, writeJson(Json::array({due(1)})));
-        Notices notices{file, [&shown](const Json&) { ++shown; }};
-        notices.schedule(due(2));  // nobody has signed in yet
-        notices.showFor(next);
-        notices.showFor(user);
+        ScheduledNotifications notifications{file, [&shown](const Json&) { ++shown; }};
+        notifications.schedule(due(2));  // nobody has signed in yet
+        notifications.showFor(next);
+        notifications.showFor(user);
         EXPECT_EQ(shown, 0) << "they went with their user";
     }
 }

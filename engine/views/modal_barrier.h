@@ -5,8 +5,8 @@
 
 // The parts that the host of overlays puts around their content.
 
-// Places its child within all the room there is.
-struct Standing {
+// Moves its child to its position within all the room there is.
+struct Positioned {
     OverlayPosition position;
     double heightShare = 1;
     View child;
@@ -14,11 +14,11 @@ struct Standing {
 };
 
 // Lies over all that stands below, keeps clicks and keys from it and returns the focus in the end.
-struct Cover {
+struct ModalBarrier {
     QColor fill;
     bool isLeaving = false;
     bool movesByArrows = false;
     std::function<void(CloseBy)> onClose;  // the user asks for it
-    Standing child;
+    Positioned child;
     static OpenedPart open();
 };

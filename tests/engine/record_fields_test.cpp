@@ -1,4 +1,4 @@
-#include "engine/fields.h"
+#include "engine/record_fields.h"
 
 #include <gtest/gtest.h>
 #include <cmath>
