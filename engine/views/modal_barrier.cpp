@@ -93,10 +93,11 @@ public:
 
     // Moves the focus between the entries. A text field in between keeps it.
     bool moveByArrow(QKeyCombination key) {
-        const bool isDown = key == QKeyCombination{Qt::Key_Down}, isUp = key == QKeyCombination{Qt::Key_Up};
+        const bool isOn = key == QKeyCombination{Qt::Key_Down} || key == QKeyCombination{Qt::Key_Right};
+        const bool isBack = key == QKeyCombination{Qt::Key_Up} || key == QKeyCombination{Qt::Key_Left};
         const QWidget* now = window()->focusWidget();
-        if ((!isDown && !isUp) || (now && now->testAttribute(Qt::WA_InputMethodEnabled))) return false;
-        return focusNextPrevChild(isDown);
+        if ((!isOn && !isBack) || (now && now->testAttribute(Qt::WA_InputMethodEnabled))) return false;
+        return focusNextPrevChild(isOn);
     }
 
     void returnFocus() {

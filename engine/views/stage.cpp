@@ -68,7 +68,8 @@ void keepOneStop(std::vector<QWidget*>& found, size_t first, const QWidget* has)
     auto kept = std::ranges::find(group, has);
     const auto isSelected = [](const QWidget* each) {
         const Part* part = partOn(each);
-        return part && part->spokenState().selected;
+        const QAccessible::State state = part ? part->spokenState() : QAccessible::State{};
+        return state.selected || state.checked;
     };
     if (kept == group.end()) kept = std::ranges::find_if(group, isSelected);
     if (kept != group.end()) group.front() = *kept;

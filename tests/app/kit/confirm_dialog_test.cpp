@@ -34,5 +34,6 @@ TEST(ConfirmDialog, TakesOnlyAConfirmationForAYes) {
         EXPECT_EQ(answerTo(plain, look, press("Escape")), false);
         EXPECT_EQ(answerTo(plain, look, press("Return")), true);
         EXPECT_EQ(answerTo(grave, look, press("Return, Escape")), false) << "too grave for a stray Enter";
+        EXPECT_EQ(answerTo(grave, look, press("Left, Return")), true) << "the last button";
     }
 }

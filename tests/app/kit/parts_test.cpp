@@ -135,6 +135,8 @@ TEST(Parts, TheChosenChipIsInSightWhenItsRowOpens) {
     EXPECT_TRUE(app.shows("2020"));
     EXPECT_TRUE(isInSight("2020"));
     EXPECT_FALSE(isInSight("2000"));
+    app.press("Tab");
+    EXPECT_TRUE(app.focusIsOn("2020"));
 }
 
 TEST(Parts, ALongNameGivesWayToTheAmount) {

@@ -177,8 +177,8 @@ TEST(ModelReport, TellsByKeyboardWhatEachModelBroughtInSinceADay) {
                      "appareils_perdus": 2, "gagne": 45000, "perdu": 57500, "net": -12500},
                     {"produit": {"nom": "Ancien modèle"}, "en_stock": 1}]}})";
     app.service.answerInstead(answer, "GET /statistiques/bilan-modeles", 1);
-    app.tabTo("30 jours");
-    app.press("Space");
+    app.tabTo("Depuis le début");
+    app.press("Home, Space");
     EXPECT_TRUE(app.shows("Kalyo K15 128 Go, 2 vendu(s) · 3 en stock · 2 perdu(s), −12 500 F, +45 000 F / −57 500 F"));
     EXPECT_TRUE(app.shows("Ancien modèle, 0 vendu(s) · 1 en stock, +0 F"));
     EXPECT_TRUE(app.hides("Votre meilleur modèle"));
