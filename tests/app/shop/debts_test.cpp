@@ -131,12 +131,12 @@ TEST(Debts, FourKeysPayADebtInFull) {
 TEST(Debts, TheLettersOfAScannedNumberAnswerNothing) {
     DebtsApp app;
     app.openSettlement("Awa Diop");
-    app.tap("Oui, déjà compté");
     app.type("Montant", "5000");
+    app.tabTo("Oui, déjà compté");
+    app.press("Space");
     app.scan("TN1DPK7K9N");
     EXPECT_EQ(app.valueOf("Montant"), "5.000");
-    app.press("Return");
-    EXPECT_TRUE(app.shows("Répondez à cette question."));
+    EXPECT_TRUE(app.isSelected("Oui, déjà compté"));
 }
 
 TEST(Debts, APaymentStartsFromWhatIsOwedNow) {
