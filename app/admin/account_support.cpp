@@ -175,7 +175,7 @@ class AccountPage::State final : public ViewState<AccountPage> {
         const RecordPage page{.title = "Compte",
                               .summary = {identity(context, *file), figures(*file)},
                               .sections = {gestures(*file), habits(*file, themeOf(context))},
-                              .ways = waysToReach(context, view().id, *file)};
+                              .recordActions = waysToReach(context, view().id, *file)};
         // The code is told once, and a user who leaves would never see it.
         return lockedWhile(busy_ == createOneTimeCode, page);
     }

@@ -22,7 +22,7 @@ struct ActionRows {
 
 std::function<void()> closingFirst(const Context& overlay, std::function<void()> action);
 
-// Offers the actions above the screen. Gives the place of the chosen one, which has begun by then.
+// Offers the actions above the screen. Gives the index of the chosen one, which has begun by then.
 Task<std::optional<int>> openActionSheet(Context from, QString title, std::vector<Action> actions);
 
 std::vector<AppButton> buttonsFor(const std::vector<Action>& actions);

@@ -53,7 +53,7 @@ struct ItemPill {
     View build(Context& context) const;
 };
 
-// Where one is among pages, photos or steps.
+// The position among pages, photos or steps.
 struct PageDots {
     int count = 0, current = 0;
     QString spokenText;

@@ -20,8 +20,8 @@ struct AppButton {
     ButtonLook look = ButtonLook::Primary;
     ButtonSize size = ButtonSize::Medium;
     QString icon = {}, trailingIcon = {};
-    bool isBusy = false;  // a ring turns in the icon's place
-    bool isWide = false;  // as wide as its place, not as its label
+    bool isBusy = false;  // a ring turns instead of the icon
+    bool isWide = false;  // as wide as there is room, not as its label
     QString spokenLabel = {}, tooltip = {};
     std::optional<bool> isChosen = {};  // one of several side by side, which sets its look
     std::function<void()> onTap = {};

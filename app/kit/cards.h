@@ -47,7 +47,7 @@ struct RecordListRow {
     View build(Context& context) const;
 };
 
-// Where a row stands, told by the frame around a list's rows (see tiles.h).
+// The frame around a list's rows provides it to them (see tiles.h).
 struct RowLayout {
     bool isGrouped = false;
     Corners radius = {};  // of the row's tint, where the frame is round

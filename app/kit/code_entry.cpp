@@ -58,7 +58,7 @@ class CodeEntry::State : public ViewState<CodeEntry> {
         if (now.onCompleted && code.size() == codeLength) now.onCompleted(code);
     }
 
-    View build(Context& context) override {
+    View build(Context&) override {
         const CodeEntry& entry = view();
         const QString code = entry.control.text();
         const bool isRefused = !entry.control.error().isEmpty();

@@ -8,23 +8,23 @@
 // Asks for one valid code, scanned or typed.
 Task<std::optional<QString>> openCodeScanDialog(Context from, DeviceCode kind = DeviceCode::Imei);
 
-// Puts it in place of a field's text, then tells.
+// The same, for a field: the code replaces its text.
 Task<void> fillFieldFromScan(Context from, TextControl field, DeviceCode kind,
                              std::function<void(const QString& code)> onScanned);
 
 // --- the gun
 
-// Around the whole program: takes a device's number that came faster than by any hand, with Enter or Tab behind it. The
-// fields that it was typed into have their text back, and the number goes to the uppermost place that takes one. They
-// have it back from a box's other barcodes, too, which nobody takes. All else is typing.
+// Around the whole program: recognises a device's number that is typed faster than by any hand, with Enter or Tab
+// behind it. The fields that it was typed into have their text back, and the number goes to a ScanListener. A box's
+// other barcodes are refused, and taken out of the fields, too. All else is typing.
 struct ScanGun {
     View child;
     class State;
     static OpenedPart open();
 };
 
-// Such a place. Of several within one another the outermost gets the number: a form knows better than its fields. Where
-// nobody waits, whoever has the focus gets it.
+// Gets the numbers that are scanned, if it is the uppermost on the screen. Of several within one another the outermost
+// gets them: a form knows better than its fields. Where none is waiting, the one with the focus gets them.
 struct ScanListener {
     std::function<void(const QString& number)> onScan;  // a valid one
     View child;
@@ -35,7 +35,7 @@ struct ScanListener {
 // The result of a scan may come late, on a slow line. A user who types elsewhere by then keeps the focus.
 class TypingMeanwhile {
 public:
-    void begin();  // the user waits
+    void begin();  // with the wait for the result
     bool isElsewhereThan(const TextControl& field) const;
 
 private:

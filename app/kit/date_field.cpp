@@ -138,7 +138,7 @@ class DateSheet::State : public ViewState<DateSheet> {
     }
     void pick(const QDate& date) { closeOverlay(context(), date); }
 
-    View build(Context& context) override {
+    View build(Context&) override {
         const DateQuestion& question = view().question;
         const View field =
             FieldWithError{.field = TextInput{.field = {.control = text_,

@@ -45,7 +45,7 @@ QBrush prominentFill(const Theme& theme) {
 
 }  // namespace
 
-QString counted(std::optional<double> count, const char* what) {
+QString countOrBlank(std::optional<double> count, const char* what) {
     return count ? formatCount(count) + " " + what : QString{QChar::Nbsp};
 }
 

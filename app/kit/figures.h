@@ -18,8 +18,8 @@ struct FigureTile {
     View build(Context& context) const;
 };
 
-// "12 vente(s)"; blank while it isn't known, which keeps its place.
-QString counted(std::optional<double> count, const char* what);
+// "12 vente(s)"; a blank while it isn't known, so that nothing moves later.
+QString countOrBlank(std::optional<double> count, const char* what);
 
 // Tiles of equal height side by side.
 struct FigureTilesRow {
@@ -42,7 +42,7 @@ struct RecordFigures {
     View build(Context& context) const;
 };
 struct FigureLayout {
-    bool isColumn = false;  // told by the page
+    bool isColumn = false;  // provided by the page
     bool operator==(const FigureLayout&) const = default;
 };
 

@@ -15,8 +15,8 @@ struct FormField::Shared {
     QString label;
     Subscription typing;
 
-    void touched() const {
-        if (const auto self = form.lock()) (*self)->touched();
+    void entryChanged() const {
+        if (const auto self = form.lock()) (*self)->entryChanged();
     }
     void changed() const {
         if (const auto self = form.lock()) (*self)->onChange_();
@@ -43,22 +43,22 @@ void FormField::isShownIn(const Context& part, const QString& label) const {
     if (field_) field_->part = part, field_->label = label;
 }
 
-LookUp FormField::lookUp() const {
+PendingInput FormField::pendingLookUp() const {
     const auto form = field_ ? field_->form.lock() : nullptr;
-    return form ? (*form)->lookUp() : nullptr;
+    return form ? (*form)->pendingLookUp() : nullptr;
 }
 
 void FormField::changed() const {
     if (!field_) return;
     field_->error.clear();
     field_->changed();
-    field_->touched();
+    field_->entryChanged();
 }
 
 FormText::FormText(FormState& form, const QString& name) : FormField{form, name} {
     field_->typing = listen([field = field_.get()] {
         if (!std::exchange(field->error, {}).isEmpty()) field->changed();
-        field->touched();
+        field->entryChanged();
     });
 }
 
@@ -75,12 +75,12 @@ void FormNumber::setNumber(std::optional<qint64> number) const {
 
 // --- the whole
 
-void FormState::touched() {
+void FormState::entryChanged() {
     constexpr double aWhile = 15'000;
     if (onEntry_) onEntry_();
-    if (!look_ || isSaving_ || (lookedAt_ && uptime() - *lookedAt_ < aWhile)) return;
-    lookedAt_ = uptime();
-    start(look_(), "Enregistrement non préparé : ");
+    if (!prepareSave_ || isSaving_ || (preparedAt_ && uptime() - *preparedAt_ < aWhile)) return;
+    preparedAt_ = uptime();
+    start(prepareSave_(), "Enregistrement non préparé : ");
 }
 
 std::vector<std::shared_ptr<FormField::Shared>> FormState::fields() const {
@@ -113,30 +113,30 @@ void FormState::forgetErrors() {
     onChange_();
 }
 
-struct FormState::OnItsWay {
-    explicit OnItsWay(FormState& form) : form{form.self_} { ++form.onTheirWay_; }
-    OnItsWay(const OnItsWay&) = delete;
-    ~OnItsWay() { end(); }
+struct FormState::Pending {
+    explicit Pending(FormState& form) : form{form.self_} { ++form.pendingCount_; }
+    Pending(const Pending&) = delete;
+    ~Pending() { end(); }
 
     void end() {
-        if (const auto self = std::exchange(form, {}).lock()) (*self)->found();
+        if (const auto self = std::exchange(form, {}).lock()) (*self)->pendingEnded();
     }
 
     std::weak_ptr<FormState*> form;
     Timer patience;
 };
 
-LookUp FormState::lookUp() {
+PendingInput FormState::pendingLookUp() {
     constexpr Millis patience = 5s;
-    const auto help = std::make_shared<OnItsWay>(*this);
+    const auto help = std::make_shared<Pending>(*this);
     help->patience = after(patience, [help = help.get()] { help->end(); });
     return help;
 }
 
-LookUp FormState::addition() { return std::make_shared<OnItsWay>(*this); }
+PendingInput FormState::pendingAddition() { return std::make_shared<Pending>(*this); }
 
 bool FormState::postpones(const Context& page, std::function<void()> action) {
-    if (onTheirWay_ == 0) return false;
+    if (pendingCount_ == 0) return false;
     postponed_.push_back([page, action = std::move(action)] {
         if (page.isShown()) action();
     });
@@ -148,8 +148,8 @@ void FormState::dropPostponed() {
     if (!std::exchange(postponed_, {}).empty()) onChange_();
 }
 
-void FormState::found() {
-    if (--onTheirWay_ > 0) return;
+void FormState::pendingEnded() {
+    if (--pendingCount_ > 0) return;
     const auto due = std::exchange(postponed_, {});
     if (due.empty()) return;
     onChange_();
@@ -208,11 +208,11 @@ void FormState::showRefusals() {
     focusRefused();
     const auto all = fields();
     const auto shown = std::ranges::find_if(all, [](const auto& field) { return field->part.isShown(); });
-    if (shown == all.end()) return tellHidden();
+    if (shown == all.end()) return showHiddenErrors();
     (*shown)->part.part()->stage().afterFrame([form = std::weak_ptr{self_}] {
         const auto self = form.lock();
         if (!self) return;
-        (*self)->tellHidden();
+        (*self)->showHiddenErrors();
         (*self)->focusRefused();
     });
 }
@@ -228,7 +228,7 @@ void FormState::focusRefused() const {
     if (!refused.empty()) giveFocus((*std::ranges::min_element(refused, {}, cornerOf))->part);
 }
 
-void FormState::tellHidden() {
+void FormState::showHiddenErrors() {
     QStringList hidden{error_};
     for (const auto& field : fields())
         if (!field->error.isEmpty() && !field->part.isShown())

@@ -13,8 +13,8 @@
 
 class FormState;
 
-// Kept by whoever is finding out something that belongs into a form: see FormState::postpones.
-using LookUp = std::shared_ptr<const void>;
+// Kept while something is found out that belongs into a form: see FormState::postpones.
+using PendingInput = std::shared_ptr<const void>;
 
 // The common part of all fields. A copy is the same field; one that belongs to no form is refused by nobody.
 class FormField {
@@ -25,9 +25,9 @@ public:
     QString error() const;
     void refuse(const QString& why) const;  // until it holds something else
     void forgetError() const { refuse({}); }
-    void rename(const QString& name) const;  // for lists, whose entries are named by their place: "defauts.2"
+    void rename(const QString& name) const;  // for lists, whose entries are named by their index: "defauts.2"
     void isShownIn(const Context& part, const QString& label) const;
-    [[nodiscard]] LookUp lookUp() const;  // for its form
+    [[nodiscard]] PendingInput pendingLookUp() const;  // for its form
 
 protected:
     friend FormState;
@@ -98,7 +98,7 @@ public:
 
     // Begins when something is typed or chosen, and again when that was a while ago: what a save has to know beforehand
     // is then at hand.
-    void prepareBy(std::function<Task<void>()> look) { look_ = std::move(look); }
+    void prepareBy(std::function<Task<void>()> prepareSave) { prepareSave_ = std::move(prepareSave); }
 
     // Each time something is typed or chosen, by the program too.
     void onEntry(std::function<void()> call) { onEntry_ = std::move(call); }
@@ -109,12 +109,14 @@ public:
     void refuse(const std::exception_ptr& failure);
     void forgetErrors();
 
-    // A press on the button that saves, or the next scan, waits for what is on its way. True while somebody keeps a
-    // LookUp: `action` is then called once the last of them is let go, if the page is still open.
+    // A press on the button that saves, or the next scan, waits for input that is on its way. True while somebody keeps
+    // a PendingInput: `action` is then called once the last of them is let go, if the page is still open.
     bool postpones(const Context& page, std::function<void()> action);
-    void dropPostponed();             // the user has to see something first: why a phone was refused, say
-    [[nodiscard]] LookUp lookUp();    // of what only helps, such as a model's name: it is awaited for a moment at most
-    [[nodiscard]] LookUp addition();  // of what must not be missing, however long it takes: a phone that was scanned
+    void dropPostponed();  // the user has to see something first: why a phone was refused, say
+    // Something that only helps, such as a model's name, is awaited for a moment at most. What must not be missing,
+    // such as a phone that was scanned, is awaited however long it takes.
+    [[nodiscard]] PendingInput pendingLookUp();
+    [[nodiscard]] PendingInput pendingAddition();
 
     // True once the work is done, false when it was refused: the form then says why. While one save is under way
     // another does nothing.
@@ -132,30 +134,30 @@ private:
     template <class T>
     Task<std::optional<T>> saveFor(std::function<Task<T>()> work) {
         std::optional<T> result;
-        co_await save([&result, work] { return keep(work, result); });
+        co_await save([&result, work] { return storeResult(work, result); });
         co_return result;
     }
     template <class T>
-    static Task<void> keep(std::function<Task<T>()> work, std::optional<T>& result) {
+    static Task<void> storeResult(std::function<Task<T>()> work, std::optional<T>& result) {
         result = co_await work();
     }
-    void touched();
-    struct OnItsWay;
-    void found();
+    void entryChanged();
+    struct Pending;
+    void pendingEnded();
     std::vector<std::shared_ptr<FormField::Shared>> fields() const;
     void setErrors(const ApiException& refusal);
     void showRefusals();
     void focusRefused() const;
-    void tellHidden();
+    void showHiddenErrors();
 
     const DateTime begun_ = now();
     const std::function<void()> onChange_;
     std::vector<std::weak_ptr<FormField::Shared>> fields_;
     const std::shared_ptr<FormState*> self_ = std::make_shared<FormState*>(this);
-    std::function<Task<void>()> look_;
+    std::function<Task<void>()> prepareSave_;
     std::function<void()> onEntry_;
-    std::optional<double> lookedAt_;
-    int onTheirWay_ = 0;
+    std::optional<double> preparedAt_;
+    int pendingCount_ = 0;
     std::vector<std::function<void()>> postponed_;
     QString error_;
     bool isSaving_ = false;

@@ -87,7 +87,7 @@ View FormPage::build(Context& context) const {
                                             .maxWidth = maxWidth}}
                           : TitledSection{.title = title, .onBack = leave, .body = body, .bottom = foot};
     return UnsavedInputGuard{
-        .child = SubmitOnEnter{actionIf(!isSaving, onSave), page}, .holds = holdsEntry, .question = leavingIsAsked};
+        .child = SubmitOnEnter{actionIf(!isSaving, onSave), page}, .holds = holdsEntry, .question = leaveQuestion};
 }
 
 View SheetHeader::build(Context& context) const {

@@ -28,8 +28,8 @@ struct FormPage {
     const FormState& form;
     QString saveLabel = "Enregistrer";
     std::function<void()> onSave;
-    std::optional<bool> holdsEntry = {};          // for who knows it better, see UnsavedInputGuard
-    std::optional<Question> leavingIsAsked = {};  // likewise
+    std::optional<bool> holdsEntry = {};         // where the page knows it better, see UnsavedInputGuard
+    std::optional<Question> leaveQuestion = {};  // instead of the usual one
     double maxWidth = 560;
     std::vector<AppButton> actions = {};  // instead of the usual button, the main one last
     View build(Context& context) const;

@@ -2,7 +2,7 @@
 
 #include "engine/views/view.h"
 
-// Remembers where a part stands, so that it can be brought into sight later.
+// Remembers a part, so that it can be brought into sight later.
 struct Landmark {
     std::shared_ptr<Context> target;  // empty when nobody looks for the part any more
     View child;

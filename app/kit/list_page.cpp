@@ -301,7 +301,7 @@ class ListPage::State : public ViewState<ListPage> {
     View build(Context& context) override {
         if (isWideLayout(context)) return widePage(shown(), scroll_);
         const auto& [label, onTap, firstLabel] = view().add;
-        std::vector<Action> actions = view().others;
+        std::vector<Action> actions = view().otherActions;
         if (onTap) actions.insert(actions.begin(), {label, "plus", onTap});
         return FloatingActions{NarrowListPage{shown()}, actions};
     }

@@ -55,8 +55,7 @@ struct ListPaging {
     qint64 total = 0;   // on the service
     qint64 loaded = 0;  // in hand, before they are searched
     bool hasMore = false;
-    qint64 unsearched =
-        0;  // rows that the search hasn't seen: only those loaded are searched, until the user wants more
+    qint64 unsearched = 0;  // rows that aren't loaded, and therefore not searched until the user wants more
     std::function<void()> onMore = {};
     bool isLoading = false;
     QString error = {};
@@ -126,7 +125,7 @@ struct ListPage {
     View lead = {};                  // whose records these are, or a choice of the side
     ListSearch search = {};
     ListAdd add = {};
-    std::vector<Action> others = {};  // which a narrow window offers beside that
+    std::vector<Action> otherActions = {};  // which a narrow window offers beside `add`
     std::vector<ListFilter> filters = {};
     View summary = {}, extra = {};
     ListRows rows = {};

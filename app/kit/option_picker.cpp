@@ -93,14 +93,14 @@ class PickerSheet::State : public ViewState<PickerSheet> {
         if (!view().picker->search) return showMatches();
         reached_ = -1;
         form_.dropPostponed();
-        newest_ = form_.addition();
+        newest_ = form_.pendingAddition();
         pause_ = after(350ms, [this] { start(search()); });
         rebuild();
     }
 
     Task<void> search() {
         pause_.stop();
-        newest_ = form_.addition();
+        newest_ = form_.pendingAddition();
         const std::weak_ptr own = newest_;
         isSearching_ = true;
         hasSearchFailed_ = false;
@@ -256,7 +256,7 @@ class PickerSheet::State : public ViewState<PickerSheet> {
     int reached_ = -1;  // by the arrow keys
     QString query_, error_;
     Timer pause_;
-    LookUp newest_;  // the search for the present text
+    PendingInput newest_;  // the search for the present text
     FormState form_{[this] { rebuild(); }};
     bool isSearching_ = false, hasSearchFailed_ = false, isBusy_ = false;
 };

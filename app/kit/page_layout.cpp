@@ -141,15 +141,16 @@ View RecordPage::build(Context& context) const {
             .header =
                 PageHeader{.title = title, .onBack = [context] { popOrGoDashboard(context); }, .actions = actions},
             .body = PageBody{besideSummary(*this)},
-            .footer =
-                ways.empty() ? View{} : Wrap{.gap = gap8, .rowGap = gap8, .children = keepingFocus(buttonsFor(ways))},
+            .footer = recordActions.empty()
+                          ? View{}
+                          : Wrap{.gap = gap8, .rowGap = gap8, .children = keepingFocus(buttonsFor(recordActions))},
             .maxWidth = widestPage};
     Column below{.gap = gap8};
-    for (AppButton& way : buttonsFor(ways)) {
-        way.isWide = true;
-        below.children.push_back(std::move(way));
+    for (AppButton& button : buttonsFor(recordActions)) {
+        button.isWide = true;
+        below.children.push_back(std::move(button));
     }
-    const View content = stacked({stacked(summary), stacked(sections), ways.empty() ? View{} : below});
+    const View content = stacked({stacked(summary), stacked(sections), recordActions.empty() ? View{} : below});
     return TitledSection{.title = title, .body = PageBody{content}, .bottom = bottom};
 }
 

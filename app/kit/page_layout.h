@@ -63,7 +63,7 @@ struct TitledSection {
     View build(Context& context) const;
 };
 struct PageFrame {
-    bool isInDialog = false;  // told by the dialog
+    bool isInDialog = false;  // provided by the dialog
     bool operator==(const PageFrame&) const = default;
 };
 
@@ -73,7 +73,7 @@ struct RecordPage {
     std::vector<View> actions = {};  // as in TitledSection, as is the bottom
     std::vector<View> summary = {};  // who it is about and what it amounts to: beside the sections, where there is room
     std::vector<View> sections;
-    std::vector<Action> ways = {};
+    std::vector<Action> recordActions = {};
     View bottom = {};
     View build(Context& context) const;
 };

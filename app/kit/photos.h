@@ -2,8 +2,7 @@
 
 #include "engine/views/picture.h"
 
-// A photo that a record names: its address is found, its place breathes while it is on its way, and an icon stands
-// there when there is none.
+// A photo by the path in a record. A pulsing block stands for it while it is loaded, an icon when there is none.
 struct NetworkPhoto {
     QString path;
     Fit fit = Fit::Cover;

@@ -27,9 +27,10 @@ Task<void> openPopover(Context button, Overlay overlay) { co_await showOverlay<N
 
 }  // namespace
 
-void showAnchoredPopover(const Context& button, const QString& name, View content, QPointF corner, QPointF own) {
+void showAnchoredPopover(const Context& button, const QString& name, View content, QPointF buttonCorner,
+                         QPointF panelCorner) {
     const View panel = Spoken{.label = name, .child = PopoverPanel{std::move(content)}};
-    start(openPopover(button, popover(button, panel, corner, own)));
+    start(openPopover(button, popover(button, panel, buttonCorner, panelCorner)));
 }
 
 View MenuList::build(Context& context) const {

@@ -6,8 +6,8 @@
 // Small panels that hang at the button which opened them. A click elsewhere, Escape, or a choice closes them.
 
 // Frames the content and shows it under a name for screen readers; corners as in `popover`.
-void showAnchoredPopover(const Context& button, const QString& name, View content, QPointF corner = {1, 1},
-                         QPointF own = {1, 0});
+void showAnchoredPopover(const Context& button, const QString& name, View content, QPointF buttonCorner = {1, 1},
+                         QPointF panelCorner = {1, 0});
 
 // The menu closes before an entry acts, so that dialogs of the action open on the screen itself. A line parts the
 // groups.

@@ -17,7 +17,7 @@ struct CornerButton {
     View build(Context& context) const;
 };
 
-// The place in a page's bar for what would else float above the page.
+// The same button in the page's own bar, where a CornerButton would cover too much.
 struct BarButton {
     View build(Context& context) const;
 };

@@ -9,7 +9,7 @@ QString failureMessage(const std::exception_ptr& failure, const QString& otherwi
 
 bool isMissing(const std::exception_ptr& failure);  // the service knows no such thing
 
-// How far a list has come, when it has nothing to show yet.
+// The progress of a list or record that has nothing to show yet.
 struct LoadState {
     bool isLoading = false;
     QString error = {};

@@ -21,7 +21,7 @@ View SummaryTiles::build(Context& context) const {
     const QString files = formatCountOf(now.nombreCreances + now.nombreDettes, "dossier");
     const QString owed = "On vous doit " + formatMoney(now.creances) + " · vous devez " + formatMoney(now.dettes);
     const QString worth = "Stock " + formatMoney(now.valeurStock) + " + on vous doit − vous devez";
-    return besideEachOther(
+    return tileGrid(
         {tile("Ventes", now.chiffreAffaires, "shopping-bag", sales, "Bénéfice " + formatMoney(now.benefice), "/ventes"),
          tile("Argent reçu", now.montantEncaisse, "wallet", "encaissé", "Espèces, Wave, Orange Money…", "/budget"),
          tile("Dettes", now.creances, "hand-coins", files, owed, "/dettes"),
@@ -29,7 +29,7 @@ View SummaryTiles::build(Context& context) const {
               formatCount(now.unitesEnStock) + " en stock", worth, "/budget")});
 }
 
-View besideEachOther(std::vector<View> tiles) {
+View tileGrid(std::vector<View> tiles) {
     return Measured{[tiles = std::move(tiles)](Context&, QSizeF room) -> View {
         const int columns = room.width() < 560 ? 1 : room.width() < 880 ? 2 : 4;
         return Grid{.columns = columns, .gap = gap16, .rowGap = gap16, .children = tiles};

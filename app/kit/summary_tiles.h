@@ -8,4 +8,4 @@ struct SummaryTiles {
     TableauDeBord figures;
     View build(Context& context) const;
 };
-View besideEachOther(std::vector<View> tiles);  // four, two or one, as there is room
+View tileGrid(std::vector<View> tiles);  // in four columns, two or one, as there is room

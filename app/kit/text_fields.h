@@ -3,7 +3,7 @@
 #include "app/kit/currency.h"
 #include "app/kit/form.h"
 
-// Fields for texts and amounts. An error takes the place of the help, or else stands in the gap of 24 to the next
+// Fields for texts and amounts. An error replaces the help, or else stands in the gap of 24 to the next
 // field, so that nothing moves when it comes.
 
 struct LabelledTextField {

@@ -123,16 +123,17 @@ Task<void> tellFailure(Context from, Task<void> work) {
     if (const auto failure = co_await failureOf(from, std::move(work))) showFailure(from, *failure);
 }
 
-const Provider<int> needsProvider{[](Ref&) { return 0; }};  // counts them
+const Provider<int> awaitedTapsProvider{[](Ref&) { return 0; }};  // how many there were
 
-Task<bool> isNeededStill(Context from, Task<void> work) {
+Task<bool> isStillWanted(Context from, Task<void> work) {
     const Providers providers = from.providers();
-    const int own = providers.read(needsProvider) + 1;
-    providers.set(needsProvider, own);
+    const int own = providers.read(awaitedTapsProvider) + 1;
+    providers.set(awaitedTapsProvider, own);
     const quint64 page = providers.read(openPagesProvider).shown().id;
     const auto failure = co_await failureOf(from, std::move(work));
     // A user who has opened another page meanwhile wants no form above it.
-    const bool isWanted = providers.read(needsProvider) == own && providers.read(openPagesProvider).shown().id == page;
+    const bool isWanted =
+        providers.read(awaitedTapsProvider) == own && providers.read(openPagesProvider).shown().id == page;
     if (isWanted && failure) showFailure(from, *failure);
     co_return isWanted && !failure;
 }

@@ -18,7 +18,7 @@ Task<void> tellOutcome(Context from, Task<void> work, QString success);
 // Waits for something that a tap needs to go on. When it fails, the user is told why. Of several taps only the last is
 // answered.
 template <class T>
-Task<std::optional<T>> needed(Context from, Task<T> work);
+Task<std::optional<T>> awaitForTap(Context from, Task<T> work);
 Task<void> tellFailure(Context from, Task<void> work);
 
 void copyWithConfirmation(const Context& from, const QString& text, const QString& message);
@@ -30,11 +30,11 @@ Task<void> keepResult(Task<T> work, std::shared_ptr<std::optional<T>> result) {
     result->emplace(co_await std::move(work));
 }
 
-Task<bool> isNeededStill(Context from, Task<void> work);  // once that is done
+Task<bool> isStillWanted(Context from, Task<void> work);  // once the work is done
 
 template <class T>
-Task<std::optional<T>> needed(Context from, Task<T> work) {
+Task<std::optional<T>> awaitForTap(Context from, Task<T> work) {
     const auto result = std::make_shared<std::optional<T>>();
-    if (!co_await isNeededStill(from, keepResult(std::move(work), result))) co_return std::nullopt;
+    if (!co_await isStillWanted(from, keepResult(std::move(work), result))) co_return std::nullopt;
     co_return *result;
 }

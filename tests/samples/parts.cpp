@@ -57,7 +57,7 @@ struct Controls {
                     "Commandes",
                     "Boutons, puces, cases et réglages",
                     nothing,
-                    {AppButton{.label = "Exporter", .look = ButtonLook::Outline, .icon = "download", .onTap = nothing},
+                    {AppButton{.label = "Imprimer", .look = ButtonLook::Outline, .icon = "printer", .onTap = nothing},
                      AppButton{.label = "Nouvelle dette", .icon = "plus", .onTap = nothing}}},
             .sections = {
                 Section{

@@ -449,10 +449,10 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
             .fields = made_ ? std::vector<View>{whatIsLeft()} : fields(**shop),
             .form = form_,
             .holdsEntry = made_ ? std::optional{false} : std::nullopt,
-            .leavingIsAsked = Question{.title = "Quitter cette annonce ?",
-                                       .message = "Son brouillon reste sur cet ordinateur : vous le retrouverez ici.",
-                                       .confirmLabel = "Quitter",
-                                       .refusalLabel = "Continuer"},
+            .leaveQuestion = Question{.title = "Quitter cette annonce ?",
+                                      .message = "Son brouillon reste sur cet ordinateur : vous le retrouverez ici.",
+                                      .confirmLabel = "Quitter",
+                                      .refusalLabel = "Continuer"},
             .maxWidth = 672,
             .actions = actions(**shop)};
     }

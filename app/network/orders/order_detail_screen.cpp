@@ -228,9 +228,9 @@ class OrderDetailScreen::State : public ViewState<OrderDetailScreen> {
         RecordPage page{.title = order->numero, .sections = sectionsOf(context, *order, role)};
         if (isWideLayout(context)) {
             for (AppButton& button : buttonsFor(ways.invoice)) page.actions.push_back(button);
-            page.ways = ways.next;
+            page.recordActions = ways.next;
         } else {
-            page.ways = ways.invoice;
+            page.recordActions = ways.invoice;
             if (!ways.next.empty()) page.bottom = buttonRow(buttonsFor(ways.next));
         }
         return page;

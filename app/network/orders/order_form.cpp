@@ -199,7 +199,7 @@ Task<bool> openNewOrder(Context from) { co_return (co_await pushLocation<bool>(f
 // The listing is loaded again for its present price, since the page with it may have been opened yesterday.
 Task<void> orderListing(Context from, PublicationModel listing) {
     from.providers().invalidate(listingProvider, listing.id);
-    const auto now = co_await needed(from, from.providers().load(listingProvider, listing.id));
+    const auto now = co_await awaitForTap(from, from.providers().load(listingProvider, listing.id));
     if (!now || !from.isShown()) co_return;
     if (isOrderable(*now))
         co_await pushLocation(from, formLocation, std::any{*now});

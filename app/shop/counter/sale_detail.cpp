@@ -119,7 +119,7 @@ class SaleDetailScreen::State : public ViewState<SaleDetailScreen> {
                         .sections = sectionsOf(*sale, themeOf(context))};
         // A user who looks after clients may read their sales, and no more.
         const auto may = [&](const char* path) { return canAccess(path, context.watch(sessionProvider).session); };
-        if (!sale->isCancelled() && may("/ventes")) page.ways = waysOn(*sale);
+        if (!sale->isCancelled() && may("/ventes")) page.recordActions = waysOn(*sale);
         const bool canCollect = may("/ventes") || may("/paiements");
         if (const qint64 due = sale->amountDue(); due > 0 && !sale->isCancelled() && canCollect) {
             const QString label = "Encaisser (reste " + formatMoney(due) + ")";

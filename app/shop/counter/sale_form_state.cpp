@@ -96,7 +96,7 @@ Task<void> SaleFormState::learnPrices() {
 
 // The payment of an old sale stands far down the journal. A user who knows how it was paid needn't wait.
 Task<void> SaleFormState::learnMethod() {
-    const LookUp help = form_.lookUp();
+    const PendingInput help = form_.pendingLookUp();
     const auto payment = co_await paymentAtSale(providers(), *view().start.corrected);
     if (!payment || draft_.method || isBusy() || !isShown()) co_return;
     const ModePaiement method = paymentMethodOf(payment->mode);
@@ -173,7 +173,7 @@ void SaleFormState::typed() {
 }
 
 Task<void> SaleFormState::lookUpTyped(QString number) {
-    const LookUp phones = form_.addition();
+    const PendingInput phones = form_.pendingAddition();
     typedPhones_[number] = {};
     try {
         const PhoneForSale phone = co_await findPhoneForSale(providers(), number);
@@ -229,7 +229,7 @@ Task<void> SaleFormState::addFromGrid(ProduitModel product) {
         add([&](auto& lines, auto& prices) { addUntrackedProduct(lines, product, prices); });
         co_return announce(context(), added);
     }
-    const LookUp phones = form_.addition();
+    const PendingInput phones = form_.pendingAddition();
     const auto devices = co_await devicesOf(product.id);
     if (!devices) co_return;
     bool isAdded = false;
@@ -251,7 +251,7 @@ Task<void> SaleFormState::pickNow(ArticleStockModel article) {
     if (!article.produit) co_return;
     const ProduitModel product = *article.produit;
     if (!product.suiviImei) co_return co_await addFromGrid(product);
-    const LookUp phones = form_.addition();
+    const PendingInput phones = form_.pendingAddition();
     const auto devices = co_await devicesOf(product.id);
     if (!devices) co_return;
     const std::vector<AppareilModel> free = freeDevices(*devices, draft_.lines);
@@ -451,7 +451,7 @@ void SaleFormState::checkOut() {
 }
 
 Task<void> SaleFormState::checkStock(std::shared_ptr<QString> missing) {
-    const LookUp help = form_.lookUp();
+    const PendingInput help = form_.pendingLookUp();
     *missing = co_await missingPieces(providers(), draft_.lines);
 }
 

@@ -103,7 +103,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     }
 
     Task<void> checkNumber(QString number, bool isOneMore) {
-        const LookUp help = form_.lookUp();
+        const PendingInput help = form_.pendingLookUp();
         const auto isWanted = [this, number] { return isShown() && numbers_.contains(number); };
         const TypedPhone phone = co_await checkTypedPhone(providers(), number, isWanted);
         if (!isShown()) co_return;

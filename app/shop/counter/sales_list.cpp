@@ -31,7 +31,7 @@ QString labelOf(PeriodeVentes period) {
 View totalsStrip(const std::optional<SalesPageTotals>& totals, bool hasMargin) {
     const auto [sold, count, toCollect, margin] = totals.value_or(SalesPageTotals{});
     const auto known = [&](double figure) { return totals ? std::optional{figure} : std::nullopt; };
-    std::vector<StripFigure> figures{{"Vendu", formatMoney(known(sold)), counted(known(count), "vente(s)")}};
+    std::vector<StripFigure> figures{{"Vendu", formatMoney(known(sold)), countOrBlank(known(count), "vente(s)")}};
     const FigureTone gain = margin < 0 ? FigureTone::Negatif : FigureTone::Positif;
     if (hasMargin) figures.push_back({"Marge", formatMoney(known(margin)), {}, totals ? gain : FigureTone::Neutre});
     figures.push_back({"Reste à encaisser",
@@ -47,7 +47,7 @@ View totalsTiles(const std::optional<SalesPageTotals>& totals, PeriodeVentes per
     const bool isNarrowed = period != PeriodeVentes::tout;
     return FigureTilesRow{.tiles = {{.label = "Vendu",
                                      .value = formatMoneyCompact(known(sold)),
-                                     .caption = counted(known(count), "vente(s)")},
+                                     .caption = countOrBlank(known(count), "vente(s)")},
                                     {.label = "Reste à encaisser",
                                      .value = formatMoneyCompact(known(toCollect)),
                                      .tone = toCollect > 0 ? FigureTone::Alerte : FigureTone::Neutre}},

@@ -32,7 +32,7 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
     // Scans may come faster than the service answers, so it is asked at once, and they are added one after the other.
     void queueNumber(const QString& code) {
         typing_.begin();
-        waiting_.push_back({code, view().sale->form().addition()});
+        waiting_.push_back({code, view().sale->form().pendingAddition()});
         const QString number = scannedDeviceNumber(code);
         if (validateImeiOrSerial(number).isEmpty()) start(find(providers(), number, waiting_.back().phone));
         if (!isBusy_) start(lookUpAll());
@@ -189,7 +189,7 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
 
     struct Scan {
         QString code;
-        LookUp search;
+        PendingInput search;
         Promise<PhoneForSale> phone = {};
     };
 

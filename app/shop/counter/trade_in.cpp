@@ -75,7 +75,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
 
     // Phones whose model was chosen by hand haven't been looked up yet.
     Task<void> checkPhone(TradeInPhone phone) {
-        const LookUp phones = form_.addition();
+        const PendingInput phones = form_.pendingAddition();
         const auto isWanted = [this, key = phone.key] { return isShown() && find(key) != phones_.end(); };
         const bool isInStock = startedWith().isRepeated && co_await isInOwnStock(providers(), *phone.imei);
         const QString refusal = isInStock ? "" : co_await imeiIntakeBlocker(providers(), *phone.imei, isWanted);

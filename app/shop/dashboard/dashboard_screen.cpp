@@ -139,7 +139,7 @@ private:
         if (figures.hasData()) return SummaryTiles{*figures};
         if (figures.isLoading) {
             const View tile = CardSkeleton{128};
-            return besideEachOther({tile, tile, tile, tile});
+            return tileGrid({tile, tile, tile, tile});
         }
         MessageState failure = pageLoadFailure(failureMessage(figures.failure, {}), [context] {
             context.providers().invalidate(shopFiguresProvider, shownPeriod(context));

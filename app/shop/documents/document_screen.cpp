@@ -139,7 +139,7 @@ class InvoiceDetailScreen::State : public ViewState<InvoiceDetailScreen> {
             return RecordPage{.title = invoice->numero,
                               .summary = {IdentityCard{*invoice}, amounts(*invoice)},
                               .sections = sectionsOf(*invoice, themeOf(context)),
-                              .ways = actionsFor(*invoice)};
+                              .recordActions = actionsFor(*invoice)};
         return recordWhileLoading(context, "Document", "Le document n’a pas pu être chargé.", invoiceByIdProvider, id);
     }
 

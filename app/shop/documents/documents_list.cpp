@@ -45,12 +45,12 @@ View totalsBand(const Listed<FactureModel>& invoices, bool isWide) {
     const char* note = "Totaux calculés sur les documents chargés.";
     const FigureTone owed = remaining > 0.0 ? FigureTone::Alerte : FigureTone::Neutre;
     if (isWide)
-        return FigureStrip{{{"Émis", formatMoney(issued), counted(count, "document(s)"), FigureTone::Accent},
+        return FigureStrip{{{"Émis", formatMoney(issued), countOrBlank(count, "document(s)"), FigureTone::Accent},
                             {"Reste à payer", formatMoney(remaining), {}, owed}},
                            note};
     return FigureTilesRow{.tiles = {{.label = "Émis",
                                      .value = formatMoneyCompact(issued),
-                                     .caption = counted(count, "document(s)"),
+                                     .caption = countOrBlank(count, "document(s)"),
                                      .tone = FigureTone::Accent},
                                     {.label = "Reste à payer", .value = formatMoneyCompact(remaining), .tone = owed}},
                           .note = note};

@@ -104,7 +104,7 @@ View ClientsScreen::build(Context& context) const {
         .subtitle = "Votre carnet : qui achète chez vous, comment le joindre, combien il a pris.",
         .search = {"Chercher un nom ou un numéro…", search},
         .add = {"Nouveau client", [context] { start(addClient(context)); }},
-        .others = waysToPhone(context),
+        .otherActions = waysToPhone(context),
         .summary = figuresOf(clients, isWideLayout(context)),
         .rows = rowsOf(context, clients, clientsTable, clientRow),
         .empty = {

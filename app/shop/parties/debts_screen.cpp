@@ -53,9 +53,9 @@ struct BalancesStrip {
     View build(Context& context) const {
         const auto [receivable, receivables, owed, owedOnes] = knownBalances(context);
         const auto net = receivable && owed ? std::optional{*receivable - *owed} : std::nullopt;
-        return FigureStrip{{{"On vous doit", formatMoney(receivable), counted(receivables, "ouverte(s)"),
+        return FigureStrip{{{"On vous doit", formatMoney(receivable), countOrBlank(receivables, "ouverte(s)"),
                              receivable ? FigureTone::Positif : FigureTone::Neutre},
-                            {"Vous devez", formatMoney(owed), counted(owedOnes, "ouverte(s)"),
+                            {"Vous devez", formatMoney(owed), countOrBlank(owedOnes, "ouverte(s)"),
                              owed > 0.0 ? FigureTone::Alerte : FigureTone::Neutre},
                             {"Position nette", formatMoney(net), "Créances moins dettes",
                              net.value_or(0) < 0 ? FigureTone::Negatif : FigureTone::Neutre}}};
@@ -67,11 +67,11 @@ struct BalanceTiles {
         const auto [receivable, receivables, owed, owedOnes] = knownBalances(context);
         return FigureTilesRow{.tiles = {{.label = "On vous doit",
                                          .value = formatMoneyCompact(receivable),
-                                         .caption = counted(receivables, "client(s)"),
+                                         .caption = countOrBlank(receivables, "client(s)"),
                                          .tone = receivable > 0.0 ? FigureTone::Accent : FigureTone::Neutre},
                                         {.label = "Vous devez",
                                          .value = formatMoneyCompact(owed),
-                                         .caption = counted(owedOnes, "fournisseur(s)"),
+                                         .caption = countOrBlank(owedOnes, "fournisseur(s)"),
                                          .tone = owed > 0.0 ? FigureTone::Alerte : FigureTone::Neutre}}};
     }
 };

@@ -33,7 +33,7 @@ View totalsOn(const std::optional<PurchaseTotals>& totals, bool isWide) {
     const auto [bought, count, toValidate, owed] = totals.value_or(PurchaseTotals{});
     const auto known = [&](double figure) { return totals ? std::optional{figure} : std::nullopt; };
     const auto alarming = [](double figure) { return figure > 0 ? FigureTone::Alerte : FigureTone::Neutre; };
-    const QString howMany = counted(known(count), "achat(s)");
+    const QString howMany = countOrBlank(known(count), "achat(s)");
     if (isWide)
         return FigureStrip{{{"Acheté", formatMoney(known(bought)), howMany},
                             {"Reste à payer", formatMoney(known(owed)), {}, alarming(owed)}},

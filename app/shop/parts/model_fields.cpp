@@ -44,7 +44,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
     // both, but again after a failure.
     void numberChanged() {
         const QString typed = number();
-        if (isBusy_) lookUp_ = typed.isEmpty() ? nullptr : view().model.lookUp();
+        if (isBusy_) lookUp_ = typed.isEmpty() ? nullptr : view().model.pendingLookUp();
         if (!isBusy_ && !known_ && typed != asked_) asked_.reset();
         if (typed.size() == 15 && typed != asked_) return start(recognise(typed));
         rebuild();
@@ -56,7 +56,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
         known_.reset();
         setMessages(validateImeiOrSerial(typed), {});
         isBusy_ = refusal_.isEmpty();
-        lookUp_ = isBusy_ ? view().model.lookUp() : nullptr;
+        lookUp_ = isBusy_ ? view().model.pendingLookUp() : nullptr;
         if (!isBusy_) co_return;
         std::optional<TacRecognition> known;
         QString refusal, note;
@@ -95,7 +95,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
     Task<void> add(Storage storage) {
         if (isAdding_) co_return;
         isAdding_ = true;
-        lookUp_ = view().model.lookUp();
+        lookUp_ = view().model.pendingLookUp();
         added_ = storage;
         setMessages({}, {});
         const auto asked = asked_;
@@ -177,7 +177,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
     }
 
     Subscription typing_;
-    LookUp lookUp_;
+    PendingInput lookUp_;
     std::optional<QString> asked_;
     QString refusal_, note_;
     std::optional<TacRecognition> known_;

@@ -169,7 +169,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     }
 
     Task<void> sortScans() {
-        const LookUp scans = form_.addition();
+        const PendingInput scans = form_.pendingAddition();
         while (!scans_.isEmpty() && isShown()) {
             const QString number = scans_.front();
             if (!isKnown(number) && !giveToLine(number)) co_await recognise(number);

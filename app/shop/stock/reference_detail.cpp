@@ -232,7 +232,7 @@ class StockReferenceScreen::State : public ViewState<StockReferenceScreen> {
                         .summary = {summary(*detail)},
                         .sections = {isTracked ? devices(*detail) : countedOnly(article, themeOf(context)),
                                      search_.isEmpty() ? View{LatestMovements{id()}} : View{}},
-                        .ways = waysOn(*detail, article)};
+                        .recordActions = waysOn(*detail, article)};
         const bool maySell = canAccess("/ventes", context.watch(sessionProvider).session);
         if (maySell && !freeDevices(*detail, {}).empty()) {
             const AppButton button = sellButton(*detail);

@@ -13,7 +13,7 @@ static Task<void> tellChange(Context from, Task<bool> form) {
 }
 
 Task<std::optional<StockModel>> depotInUse(Context from) {
-    const auto depot = co_await needed(from, from.providers().load(selectedStockProvider));
+    const auto depot = co_await awaitForTap(from, from.providers().load(selectedStockProvider));
     if (depot && !*depot) showToast(from, {.title = "Aucun stock ouvert pour cette boutique.", .isFailure = true});
     co_return depot&& from.isShown() ? std::optional{*depot} : std::nullopt;
 }
@@ -66,7 +66,7 @@ Task<void> openStockReference(Context from, qint64 product) {
 }
 
 Task<void> openStockEntry(Context from) {
-    const auto depot = co_await needed(from, from.providers().load(selectedStockProvider));
+    const auto depot = co_await awaitForTap(from, from.providers().load(selectedStockProvider));
     if (!depot || !from.isShown()) co_return;
     if (*depot)
         co_await enterStock(from);

@@ -91,7 +91,7 @@ View totalsOf(const Context& page, const StockTotals& totals) {
         return strip;
     }
     FigureTile first{.label = "Unités", .value = units, .tone = FigureTone::Accent, .share = 2};
-    if (seesValue) first.label = "Valeur", first.value = value, first.caption = counted(totals.units, "unités");
+    if (seesValue) first.label = "Valeur", first.value = value, first.caption = countOrBlank(totals.units, "unités");
     return FigureTilesRow{.tiles = {first, {.label = "Références", .value = formatCount(totals.references)}},
                           .note = note};
 }

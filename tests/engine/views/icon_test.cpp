@@ -10,7 +10,7 @@
 #include "engine/views/text.h"
 
 TEST(Icon, EveryNameInTheSourcesIsADrawing) {
-    // Icon{"house"}, and members and arguments that are called an icon: .icon = "house", leadingIcon = "house"
+    // Icon{"search"}, and members and arguments that are called an icon: .icon = "search", leadingIcon = "search"
     const QRegularExpression mention{R"re((?:\bIcon\{|[iI]con = )"([^"]*)")re"};
     const QDir root = QFileInfo{__FILE__}.dir().filePath("../../..");
     for (const char* folder : {"engine", "app", "tests"}) {
@@ -25,7 +25,7 @@ TEST(Icon, EveryNameInTheSourcesIsADrawing) {
             }
         }
     }
-    EXPECT_TRUE(QFile::exists(":/icons/house.svg"));
+    EXPECT_TRUE(QFile::exists(":/icons/search.svg"));
 }
 
 TEST(Icon, IsDrawnForThePixelsItCoversInTheColourOfItsText) {
