@@ -139,6 +139,10 @@ Task<void> loadMore(Providers providers, const PagedList<Page, Filters>& list, s
     } catch (...) {
     }
     if (current().data != growing) co_return;
+    // Where rows have come meanwhile, the next page begins with some that are known.
+    if constexpr (requires { added.front().id; })
+        for (const auto& known : *state.all)
+            std::erase_if(added, [&known](const auto& row) { return row.id == known.id; });
     std::ranges::move(added, std::back_inserter(*state.all));
     state.isLoadingMore = false;
     providers.setData(list, filters, std::move(state));

@@ -32,9 +32,7 @@ ConversationsPage readConversations(const Json& answer, bool areArchived, qint64
 
 Task<ConversationsPage> fetchConversations(Providers providers, bool areArchived, qint64 number) {
     const Json answer = co_await client(providers).getJson(conversationsPath, queryFor(areArchived, number));
-    ConversationsPage page = readConversations(answer, areArchived, number);
-    if (number > 1) leaveOutKnown(page, providers, conversationsProvider, areArchived);
-    co_return page;
+    co_return readConversations(answer, areArchived, number);
 }
 
 // Pinned ones first, then the latest.
@@ -46,9 +44,7 @@ Json pageQuery(qint64 page) { return page > 1 ? Json{{"page", page}} : Json::obj
 
 Task<PageModel<MessageModel>> fetchMessages(Providers providers, qint64 conversation, qint64 number) {
     const Json answer = co_await client(providers).getJson(messagesPath(conversation), pageQuery(number));
-    auto page = pageIn<MessageModel>(jsonAt(answer, "data"), number);
-    if (number > 1) leaveOutKnown(page, providers, messagesProvider, conversation);
-    co_return page;
+    co_return pageIn<MessageModel>(jsonAt(answer, "data"), number);
 }
 
 Task<Conversations> loadConversations(Ref ref, bool areArchived) {

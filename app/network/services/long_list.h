@@ -39,13 +39,3 @@ void keepWhatIsBelow(PagedListState<Page>& first, const Providers& providers, co
     first.page.pageCourante = std::min((*last)->page.pageCourante, qint64(first.all->size() / pageSize));
     if (first.page == (*last)->page && *first.all == *known) first = **last;  // what is under way goes on
 }
-
-// For their ways to fetch a page: where rows have come, the next page begins with some that are known.
-template <class Page, class Filters>
-void leaveOutKnown(Page& next, const Providers& providers, const PagedList<Page, Filters>& list,
-                   const std::type_identity_t<Filters>& filters) {
-    const auto* known = providers.peek(list, filters);
-    if (!known || !known->hasData()) return;
-    for (const auto& each : *(*known)->all)
-        std::erase_if(next.elements, [&](const auto& row) { return row.id == each.id; });
-}

@@ -11,10 +11,8 @@ Task<InboxPage> fetchInbox(Providers providers, Nothing, qint64 number) {
     const Json query = number > 1 ? Json{{"page", number}} : Json::object();
     const Json answer = co_await ApiClient{providers}.getJson("/notifications", query);
     const Json& data = jsonAt(answer, "data");
-    InboxPage page{pageIn<NotificationRecord>(jsonAt(data, "notifications"), number),
-                   looseWholeNumber(jsonAt(data, "non_lues")).value_or(0)};
-    if (number > 1) leaveOutKnown(page, providers, inboxProvider, {});
-    co_return page;
+    co_return InboxPage{pageIn<NotificationRecord>(jsonAt(data, "notifications"), number),
+                        looseWholeNumber(jsonAt(data, "non_lues")).value_or(0)};
 }
 
 Task<Inbox> loadInbox(Ref ref, Nothing) {

@@ -47,6 +47,17 @@ TEST_F(ShopServicesTest, DebtsNeedNoBalances) {
     EXPECT_EQ(debts().page.balances, SoldesDettes{});
 }
 
+TEST_F(ShopServicesTest, ARecordThatANewerOneMovesToTheNextPageIsListedOnce) {
+    const auto sales = [this] { return resultOf(providers.load(salesListProvider, SalesFilters{})).all->size(); };
+    ASSERT_EQ(sales(), 20);
+    server::Shop& shop = service.world().shops.front();
+    server::Sale byColleague = shop.sales.back();
+    byColleague.id = shop.newId();
+    shop.sales.push_back(byColleague);
+    resultOf(loadMore(providers, salesListProvider, {}));
+    EXPECT_EQ(sales(), 39);
+}
+
 TEST_F(ShopServicesTest, AListGrowsPageByPageAndBeginsAgainAfterAWrite) {
     const auto grow = [this] { return loadMore(providers, debtsListProvider, {}); };
     ASSERT_EQ(debts().all->size(), 20);
