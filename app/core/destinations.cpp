@@ -22,7 +22,7 @@ bool isOfferedTo(const std::optional<SessionModel>& session, const Destination& 
     switch (entry.audience) {
         case Audience::Visitors: return !session;
         case Audience::Anybody:
-        case Audience::Everyone: return true;
+        case Audience::SignedIn: return true;
         case Audience::Shops:
             return !isAdministrator &&
                    (entry.module.isEmpty() || !isEmployee || session->hasModuleAccess(entry.module));

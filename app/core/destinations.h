@@ -12,7 +12,7 @@
 enum class Audience {
     Visitors,  // until somebody has signed in
     Anybody,
-    Everyone,  // who has signed in: shops and administrators
+    SignedIn,  // shops and administrators
     Shops,
     ShopOwners,
     Administrators,

@@ -20,7 +20,7 @@ QString takeRemembered(const Providers& providers) {
 
 Audience audienceOf(const QString& path) {
     const Destination* destination = destinationAt(path);
-    return destination ? destination->audience : Audience::Everyone;
+    return destination ? destination->audience : Audience::SignedIn;
 }
 
 // Pages that a user leaves by signing in.

@@ -10,7 +10,6 @@
 #include <QPainterPath>
 #include <QXmlStreamReader>
 
-#include "engine/views/box.h"
 #include "engine/views/part.h"
 #include "engine/views/text.h"
 
@@ -190,11 +189,6 @@ protected:
     }
     bool paintsItself() const override { return true; }
     QColor color() const { return this->view().color.isValid() ? this->view().color : surrounding_; }
-    QColor track() const {  // of what turns or fills
-        QColor faint = color();
-        faint.setAlphaF(faint.alphaF() * 0.2f);
-        return faint;
-    }
 
 private:
     QColor surrounding_;
@@ -220,7 +214,9 @@ class SpinnerPart final : public TintedPart<Spinner> {
         const QRectF ring{bounds.center() - QPointF{view().size - line, view().size - line} / 2,
                           QSizeF{view().size - line, view().size - line}};
         painter.setBrush(Qt::NoBrush);
-        painter.setPen(QPen{track(), line});
+        QColor faint = color();
+        faint.setAlphaF(faint.alphaF() * 0.2f);
+        painter.setPen(QPen{faint, line});
         painter.drawEllipse(ring);
         painter.setPen(QPen{color(), line, Qt::SolidLine, Qt::RoundCap});
         painter.drawArc(ring, int(start * 16), 90 * 16);
@@ -229,19 +225,5 @@ class SpinnerPart final : public TintedPart<Spinner> {
     mutable Timer next_;
 };
 
-class ProgressBarPart final : public TintedPart<ProgressBar> {
-    QSizeF arrange(const Constraints& constraints) override {
-        return {constraints.maxWidth == unbounded ? constraints.minWidth : constraints.maxWidth, view().height};
-    }
-    void paint(QPainter& painter, const QRectF& bounds) const override {
-        const double corner = bounds.height() / 2;
-        paintBox(painter, bounds, track(), {}, corner);
-        QRectF done = bounds;
-        done.setWidth(bounds.width() * std::clamp(view().value, 0.0, 1.0));
-        if (done.width() > 0) paintBox(painter, done, color(), {}, corner);
-    }
-};
-
 OpenedPart Icon::open() { return std::make_unique<IconPart>(); }
 OpenedPart Spinner::open() { return std::make_unique<SpinnerPart>(); }
-OpenedPart ProgressBar::open() { return std::make_unique<ProgressBarPart>(); }

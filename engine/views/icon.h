@@ -23,13 +23,4 @@ struct Spinner {
     static OpenedPart open();
 };
 
-// How far something has come, from 0 to 1. It takes the width there is.
-struct ProgressBar {
-    double value = 0;
-    double height = 4;
-    QColor color = {};
-    bool operator==(const ProgressBar&) const = default;
-    static OpenedPart open();
-};
-
 void paintIcon(QPainter& painter, const QRectF& bounds, const QString& name, const QColor& color);

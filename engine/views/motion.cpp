@@ -9,7 +9,6 @@
 #include "engine/views/stage.h"
 #include "engine/views/surface.h"
 
-constexpr Curve Curve::linear{0, 0, 1, 1};
 constexpr Curve Curve::easeIn{0.42, 0, 1, 1};
 constexpr Curve Curve::easeOut{0, 0, 0.58, 1};
 constexpr Curve Curve::easeInOut{0.42, 0, 0.58, 1};

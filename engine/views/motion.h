@@ -14,7 +14,7 @@ struct Curve {
     double at(double time) const;
     bool operator==(const Curve&) const = default;
 
-    static const Curve linear, easeIn, easeOut, easeInOut, easeOutCubic, easeInOutCubic, easeOutQuart, easeOutQuint,
+    static const Curve easeIn, easeOut, easeInOut, easeOutCubic, easeInOutCubic, easeOutQuart, easeOutQuint,
         easeOutExpo, overshoot;
 };
 

@@ -2,7 +2,6 @@
 
 #include "engine/views/modal_barrier.h"
 #include "engine/views/overlay_host.h"
-#include "engine/views/stage.h"
 
 namespace {
 

@@ -3,7 +3,6 @@
 #include "engine/views/drag.h"
 #include "engine/views/layout.h"
 #include "engine/views/motion.h"
-#include "engine/views/stage.h"
 
 class Pager::State final : public ViewState<Pager> {
     void opened() override { standAt(view().index); }

@@ -10,7 +10,6 @@
 #include <QStandardPaths>
 
 #include "engine/save_file.h"
-#include "engine/views/stage.h"
 
 size_t qHash(const PictureUse& use, size_t seed) {
     return qHashMulti(seed, use.address, use.pixels.width(), use.pixels.height(), use.fills);

@@ -2,8 +2,7 @@
 
 #include <QDateTime>
 #include <QDebug>
-#include <QDir>
-#include <QFileInfo>
+#include <QFile>
 
 #include "engine/save_file.h"
 

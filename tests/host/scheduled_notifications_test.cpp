@@ -1,8 +1,8 @@
 #include "host/plugins/scheduled_notifications.h"
 
 #include <gmock/gmock.h>
+#include <QDir>
 #include <QTemporaryDir>
-#include <QTest>
 
 #include "engine/save_file.h"
 

@@ -21,7 +21,7 @@ const Sample icons{"icons", [] {
 const Sample progress{"progress", [] {
                           Row rings{.gap = 16};
                           for (const double size : {14, 16, 18, 20, 32, 40}) rings.children.push_back(Spinner{size});
-                          return View{Column{.gap = 24, .children = {rings, ProgressBar{0.4}, ProgressBar{0.7, 6}}}};
+                          return View{rings};
                       }};
 
 }  // namespace
