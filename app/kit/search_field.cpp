@@ -34,7 +34,8 @@ class SearchField::State : public ViewState<SearchField> {
     }
 
     void typed() {
-        rebuild();  // the cross comes and goes
+        isLeft_ = false;  // what opened it may have typed its first letters
+        rebuild();        // the cross comes and goes
         if (view().delay == 0ms || field_.text().isEmpty())
             reportText();
         else

@@ -136,17 +136,15 @@ private:
         });
         return true;
     }
-    // The field that it opens may take a moment to come, and then selects its text first.
+    // The field that it opens may take a moment to come.
     void openWith(const QString& typed) {
         typing_ = after(1s, [this] { QObject::disconnect(opening_); });
         opening_ = QObject::connect(qApp, &QApplication::focusChanged, this, [this, typed](QWidget*, QWidget* field) {
             if (!field || !field->testAttribute(Qt::WA_InputMethodEnabled)) return;
             QObject::disconnect(opening_);
-            typing_ = after(0ms, [typed] {
-                QInputMethodEvent letters;
-                letters.setCommitString(typed);
-                if (QWidget* field = QApplication::focusWidget()) QCoreApplication::sendEvent(field, &letters);
-            });
+            QInputMethodEvent letters;  // at once: the next one may be on its way there
+            letters.setCommitString(typed);
+            QCoreApplication::sendEvent(field, &letters);
         });
         click();
     }

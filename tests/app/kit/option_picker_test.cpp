@@ -65,6 +65,22 @@ TEST(OptionPicker, OpensByWhatIsTypedOnIt) {
     EXPECT_EQ(form.chosen->value, 3);
 }
 
+TEST(OptionPicker, KeepsTheOrderOfLettersTypedWhileItOpens) {
+    ManualClock clock;
+    Fixture form;
+    TestApp app{form.field()};
+    app.press("Tab");
+    app.type("aw");
+    const QObject opening;
+    QObject::connect(qApp, &QApplication::focusChanged, &opening, [](QWidget*, QWidget* field) {
+        if (field && field->testAttribute(Qt::WA_InputMethodEnabled))
+            QCoreApplication::postEvent(field, new QKeyEvent{QEvent::KeyPress, Qt::Key_A, Qt::NoModifier, "a"});
+    });
+    clock.advance(100ms);
+    EXPECT_TRUE(app.shows("Awa Diop"));
+    EXPECT_EQ(app.valueOf("Nom…"), "awa");
+}
+
 TEST(OptionPicker, AddsWhatItDoesNotFind) {
     Fixture form;
     form.picker.add = [](QString name) -> Task<std::optional<Client>> { co_return Client{9, name}; };
