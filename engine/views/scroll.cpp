@@ -96,7 +96,7 @@ public:
         });
     }
 
-    // As little as it takes to bring an area of the content into sight, with the label above a field and the note
+    // The nearest offset that brings an area of the content into sight, with the label above a field and the note
     // below.
     double offsetToShow(const QRectF& area) {
         const double margin = 28, from = (isVertical() ? area.top() : area.left()) - margin;
@@ -462,7 +462,7 @@ private:
     void layoutApplied() override { placeHead(); }
 };
 
-// Where a part stands in what is scrolled, together with the heads that would lie over it at the top.
+// The area of a part in the scrolled content, together with the heads that would lie over it at the top.
 static QRectF areaWithin(const ScrollPart& scroll, const Part& part) {
     QRectF area{part.host()->mapTo(scroll.content(), part.boundsOnHost().topLeft()), part.size()};
     for (const Part* within = &part; within && within != &scroll; within = within->parent())

@@ -419,7 +419,7 @@ QWidget* Stage::firstWhereTabsBegin() const {
     return there.empty() ? nullptr : there.front();
 }
 
-// Among those that stand on one widget.
+// Searches the parts that stand on one widget.
 static Part* partWithWidget(const QWidget& widget, const Part& within) {
     for (Part* child : within.children()) {
         if (child->widget() == &widget) return child;

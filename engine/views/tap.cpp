@@ -14,7 +14,7 @@ namespace {
 
 constexpr Millis longPressTime = 500ms;
 
-// Without a platform style of its own: the part paints all of it.
+// A button without a look of the platform: the part paints all of it.
 class TapButton final : public Surface<QAbstractButton> {
 public:
     struct Look {

@@ -31,7 +31,7 @@ void keepLastWordCompany(std::vector<QString>& lines, const QFont& font, double 
     last = together;
 }
 
-// Where a text breaks within a width.
+// Breaks a text into lines within a width.
 std::vector<QString> breakLines(const QString& text, const QFont& font, double width, int maxLines) {
     // No line begins with a dash, quotation marks stay with their words, the groups of a number together, and a number
     // stays with its unit or month, or with the name that it ends.
@@ -73,7 +73,7 @@ std::vector<QString> breakLines(const QString& text, const QFont& font, double w
 
 constexpr double tolerance = 0.6;  // widths are rounded up on the way
 
-// As much of a text as there is room for.
+// The lines of a text, as far as there is room for it.
 std::vector<QString> linesOf(const QString& text, const TextStyle& style, const FontFace& face, double width) {
     const auto fits = [&](const QString& line) {
         return shapedLine(line, face, style.equalFigures)->width() <= width + tolerance;

@@ -79,7 +79,7 @@ namespace {
 
 constexpr int caretWidth = 2;
 
-// In milliseconds, on and off. Qt's carets, which nobody sees, then don't blink any more.
+// The time of one blink in milliseconds, on and off. Qt's carets, which nobody sees, then don't blink any more.
 int blinkTime() {
     static const int time = [] {
         const int byTheSystem = QApplication::cursorFlashTime();

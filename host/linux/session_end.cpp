@@ -15,5 +15,5 @@ void holdSessionEnd(MainWindow& window) {
     QObject::connect(qApp, &QGuiApplication::commitDataRequest, &window, ask, Qt::DirectConnection);
 }
 
-// Here nothing closes several at once.
+// On Linux nothing closes several windows at once.
 bool isAnyWindowHeld() { return false; }

@@ -50,8 +50,8 @@ void shareText(QWidget& window, const QString& text, const Reply& reply) {
     targets->popup(QCursor::pos());
 }
 
-// Where the file is saved. Characters that no file name may hold are replaced. A file that is already there is kept:
-// one with the same content is taken for the new one, beside any other the new one gets a number.
+// The path for a file to be saved. Characters that no file name may hold are replaced. A file that is already there is
+// kept: one with the same content is taken for the new one, beside any other the new one gets a number.
 QString pathFor(const QDir& folder, QString name, const QByteArray& content) {
     static const QRegularExpression unfit{R"(^\.|[\\/:*?"<>|\x00-\x1f])"};
     const QFileInfo wanted{name.replace(unfit, "-")};

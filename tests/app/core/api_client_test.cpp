@@ -10,7 +10,7 @@ using namespace testing;
 
 namespace {
 
-// What a request gives, or what its failure tells.
+// The answer to a request, or the message of its failure.
 Task<QString> outcomeIn(Task<Json> task) {
     try {
         co_return QString::fromUtf8(writeJson(co_await std::move(task)));

@@ -23,7 +23,7 @@ private:
     QStringList tokens_;
 };
 
-// What the user is told when it fails; nothing when it works.
+// The message for the user when it fails; empty when it works.
 template <class T>
 QString failureOf(Task<T> task) {
     try {

@@ -77,7 +77,7 @@ struct LostWritesTest : Test {
                     }};
     }
 
-    // What becomes of a save: "recorded", or why it failed.
+    // The outcome of a save: "recorded", or why it failed.
     QString save(const QString& client, int amount, DateTime begun) {
         const RecordWrite<Entry> write{
             .path = "/entries",

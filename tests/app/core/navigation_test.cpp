@@ -27,7 +27,7 @@ QStringList openLocations(const ShopApp& app) {
     return locations;
 }
 
-// What a page closed with: "7", "nothing", or "open" while it hasn't.
+// The value that a page closed with: "7", "nothing", or "open" while it hasn't.
 std::shared_ptr<QString> answerOf(Task<std::optional<int>> page) {
     const auto answer = std::make_shared<QString>("open");
     start([](Task<std::optional<int>> page, std::shared_ptr<QString> answer) -> Task<void> {

@@ -29,7 +29,7 @@ struct Question {
     }
 };
 
-// What the overlays opened from a screen ended with.
+// The answers of the overlays that were opened from a screen.
 class Answers {
 public:
     const QStringList& all() const { return *all_; }

@@ -137,7 +137,7 @@ TEST(Spoken, AFieldIsReadToItsLastLetter) {
 
 namespace {
 
-// What a screen reader said by itself: the end of all that it finds.
+// The last announcement of a screen reader: the end of all that it finds.
 QString news(TestApp& app) {
     const QStringList all = heard(QAccessible::queryAccessibleInterface(&app.stage()));
     return all.last().startsWith("Notification ") ? all.last().mid(13) : "";

@@ -36,7 +36,7 @@ class Clearing::State : public ViewState<Clearing> {
     bool isCleared_ = false;
 };
 
-// What its buttons do is settled while it is built.
+// The actions of its buttons are fixed while it is built.
 struct Basket {
     class State;
 };

@@ -10,7 +10,7 @@
 
 namespace {
 
-// What a step that can't be done says.
+// The message of a step that can't be done.
 std::string complaint(const std::function<void()>& step) {
     testing::TestPartResultArray results;
     testing::ScopedFakeTestPartResultReporter reporter{
