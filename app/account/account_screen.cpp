@@ -47,7 +47,7 @@ struct Entries {
                            const QString& subtitle = {}) {
         return {.icon = icon, .title = title, .subtitle = subtitle, .hasChevron = true, .onTap = std::move(onTap)};
     }
-    std::function<void()> way(const QString& path) const { return wayTo(page, path); }
+    std::function<void()> linkTo(const QString& path) const { return wayTo(page, path); }
     std::function<void()> task(Task<void> (*work)(Context)) const {
         return [page = page, work] { start(work(page)); };
     }
@@ -57,7 +57,7 @@ struct Entries {
         if (spaces.size() < 2) return {};
         const auto active = std::ranges::find(spaces, session.boutiqueActive.value_or(0), &EspaceCompte::boutiqueId);
         const QString where = active == spaces.end() ? QString{"%1 boutiques"}.arg(spaces.size()) : active->nom;
-        return tile("Changer de compte", "repeat", way("/espaces"), where);
+        return tile("Changer de compte", "repeat", linkTo("/espaces"), where);
     }
     View newShop() const {
         if (!mayOpenShop(session)) return {};
@@ -81,9 +81,9 @@ struct Entries {
                           .onTap = task(showAppearanceSheet)};
     }
     View menuTile(const QString& title, const QString& icon, const QString& path) const {
-        return canAccess(path, session) ? tile(title, icon, way(path)) : View{};
+        return canAccess(path, session) ? tile(title, icon, linkTo(path)) : View{};
     }
-    View terms() const { return tile("Conditions d’utilisation", "file-text", way("/conditions")); }
+    View terms() const { return tile("Conditions d’utilisation", "file-text", linkTo("/conditions")); }
     View support() const { return tile("Contacter Tolvi", "message-circle", task(contactSupport)); }
     View deletion(const QString& subtitle = {}) const {
         return ActionTile{.icon = "trash-2",
@@ -119,7 +119,7 @@ View profileHeader(const Context& context, const UtilisateurModel& user) {
         Row{.gap = gap4,
             .children = {Shrinking{Text{user.nom, {.size = theme.text.extraLarge, .weight = 700, .maxLines = 1}}},
                          user.estVerifie ? View{VerifiedMark{VerifiedMark::Size::Entete}} : View{}}};
-    const View ways =
+    const View buttons =
         buttonRow({{.label = "Modifier",
                     .look = ButtonLook::Secondary,
                     .icon = "pencil",
@@ -132,7 +132,7 @@ View profileHeader(const Context& context, const UtilisateurModel& user) {
         .across = Across::Center,
         .children = {portrait(context, user), name, Text{user.telephone, muted}, town.isEmpty() ? View{} : address,
                      about.isEmpty() ? View{} : Text{about, {.maxLines = 3, .align = TextAlign::Center}}}};
-    return Column{.gap = gap16, .children = {texts, ways}};
+    return Column{.gap = gap16, .children = {texts, buttons}};
 }
 
 View narrowPage(const Context& context, const SessionModel& session, ModeTheme mode) {
@@ -140,7 +140,7 @@ View narrowPage(const Context& context, const SessionModel& session, ModeTheme m
     const View all =
         TileGroup{Dividers::Indented,
                   {entries.otherShop(), entries.newShop(), entries.invoicePreview(),
-                   Entries::tile("Changer mon code secret", "lock", entries.way("/compte/mot-de-passe"),
+                   Entries::tile("Changer mon code secret", "lock", entries.linkTo("/compte/mot-de-passe"),
                                  "Vos autres appareils seront déconnectés"),
                    entries.computer(), entries.appearance(mode),
                    entries.menuTile("Parrainer un ami", "user-plus", "/parrainage"), entries.terms(), entries.support(),

@@ -23,11 +23,11 @@ public:
     std::vector<View> fields(const std::function<void()>& save) {
         const View current = SecretField{
             .codeLabel = "Code secret actuel", .control = current_, .takesFocus = true, .onFinished = [this] {
-                typeAnew(new_);
+                focusAndSelect(new_);
             }};
         return {current,
                 codeField("Nouveau code (4 chiffres)", new_, "Évitez 0000, 1234 ou votre année de naissance.",
-                          [this] { typeAnew(confirmation_); }),
+                          [this] { focusAndSelect(confirmation_); }),
                 codeField("Confirmez le code", confirmation_, {}, save)};
     }
 
@@ -53,7 +53,7 @@ private:
                               {confirmation_, differs ? "Les deux codes ne sont pas identiques." : ""}});
     }
 
-    static void typeAnew(const TextControl& code) {
+    static void focusAndSelect(const TextControl& code) {
         code.selectAll();
         code.focus();
     }

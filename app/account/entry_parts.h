@@ -29,7 +29,7 @@ struct EntryHeading {
     View build(Context& context) const;
 };
 
-// A short page in the middle of its place. It scrolls where it doesn't fit.
+// A short page in the middle of the window. It scrolls where it doesn't fit.
 struct CentredPage {
     QString title = {}, subtitle = {};
     std::function<void()> onBack = {};
@@ -60,7 +60,7 @@ struct ShopImagesCard {
 };
 
 // Gives the images to the user's first shop, once it is open. The page with the form closes as soon as somebody is
-// signed in, so a failure is told in a place around it, which has to be found beforehand.
+// signed in, so a failure is told from a context around it, which has to be found beforehand.
 Context contextAroundPages(const Context& page);
 Task<void> giveShopImages(Context around, ShopImages images);
 

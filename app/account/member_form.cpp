@@ -64,7 +64,7 @@ class MemberForm::State : public ViewState<MemberForm> {
                          .onSave = [this] { start(save()); }};
     }
 
-    // A manager has every area, but the list of areas keeps its place so that nothing moves when the rank changes.
+    // A manager has every area, but the list of areas stays so that nothing moves when the rank changes.
     View access(const Context& context) {
         const bool isManager = *role_ == u"gerant";
         const char* what = isManager ? "Tous les accès de la boutique. Il la tient en votre absence ; vos marges "

@@ -5,13 +5,13 @@
 
 // The pages where one signs in, and those of the account and its team.
 
-// "/bienvenue": the ways in, for whoever has no session.
+// "/bienvenue": the choice between signing in and opening an account.
 struct WelcomeScreen {
     View build(Context& context) const;
 };
 
-// Where everybody without a session arrives: a wide window shows a code for the phone first, and asks for the number
-// and the secret code on request.
+// The first page without a session: a wide window shows a code for the phone first, and asks for the number and the
+// secret code on request.
 struct SignInScreen {
     class State;
     static OpenedPart open();

@@ -11,7 +11,7 @@ using Bytes = std::vector<quint8>;
 constexpr int checkBytes[] = {7, 10, 15, 20, 26, 18, 20, 24, 30, 18, 20, 24, 26, 30, 22, 24, 28, 30, 28, 28};
 constexpr int blockCounts[] = {1, 1, 1, 1, 1, 2, 2, 2, 2, 4, 4, 4, 4, 4, 6, 6, 6, 6, 7, 8};
 
-// The places of the small aligning marks, which are the same in both directions.
+// The positions of the small aligning marks, which are the same in both directions.
 std::vector<int> marksOf(int version) {
     if (version == 1) return {};
     const int count = version / 7 + 2, last = version * 4 + 10;

@@ -30,14 +30,15 @@ View codeCard(const Context& context, const QString& code) {
     const auto copy = [context, code] {
         copyWithConfirmation(context, code, "Code copié. Envoyez-le à votre confrère.");
     };
-    const View ways = buttonRow({{.label = isWideLayout(context) ? "Copier" : "Copier mon code",
-                                  .look = ButtonLook::Outline,
-                                  .icon = "copy",
-                                  .onTap = actionIf(isKnown, copy)},
-                                 {.label = "Partager", .icon = "share-2", .onTap = actionIf(isKnown, [context, code] {
-                                                                              start(shareCode(context, code));
-                                                                          })}});
-    return BorderedCard{.title = "Votre code", .child = Column{.gap = gap12, .children = {shown, ways}}};
+    const View buttons =
+        buttonRow({{.label = isWideLayout(context) ? "Copier" : "Copier mon code",
+                    .look = ButtonLook::Outline,
+                    .icon = "copy",
+                    .onTap = actionIf(isKnown, copy)},
+                   {.label = "Partager", .icon = "share-2", .onTap = actionIf(isKnown, [context, code] {
+                                                                start(shareCode(context, code));
+                                                            })}});
+    return BorderedCard{.title = "Votre code", .child = Column{.gap = gap12, .children = {shown, buttons}}};
 }
 
 View line(const QString& icon, const QString& text, const Theme& theme) {

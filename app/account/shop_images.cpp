@@ -13,7 +13,7 @@ namespace {
 
 constexpr double tileHeight = 88;
 
-// Shows the photo, or the place where it will be.
+// Shows the photo, or a frame for one.
 struct PhotoTile {
     QString label;
     std::optional<FormPart> photo;

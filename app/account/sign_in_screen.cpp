@@ -71,8 +71,8 @@ class SignInScreen::State final : public ViewState<SignInScreen> {
                                         .look = ButtonLook::Ghost,
                                         .isWide = true,
                                         .onTap = actionIf(!isBusy(), showCode(true))};
-        const View way = showsQrCode_ ? View{QrSignInPanel{showCode(false)}}
-                                      : Column{.gap = gap8, .children = {form(true), otherWay}};
+        const View entry = showsQrCode_ ? View{QrSignInPanel{showCode(false)}}
+                                        : Column{.gap = gap8, .children = {form(true), otherWay}};
         return AuthPageFrame{.title = "Content de vous revoir",
                              .subtitle = showsQrCode_ ? "Scannez ce code avec Tolvi sur votre téléphone."
                                                       : "Connectez-vous pour retrouver votre stock et vos ventes.",
@@ -80,7 +80,7 @@ class SignInScreen::State final : public ViewState<SignInScreen> {
                              .prompt = "Pas encore de compte ?",
                              .linkLabel = "Créer un compte professionnel",
                              .linkPath = signUpPath,
-                             .form = way};
+                             .form = entry};
     }
 
     View narrow() {

@@ -165,7 +165,7 @@ View teamView(Context& page, Team team) {
     return Column{.gap = gap16, .children = {shopName(page), count, journal, cards, alone}};
 }
 
-View teamToCome(const Context& page) {
+View teamWhileLoading(const Context& page) {
     const View count =
         Box{.height = themeOf(page).controlHeight, .child = Aligned{.x = 0, .child = PulsingPlaceholder{320, 14, 4}}};
     const Grid cards{.columns = isWideLayout(page) ? 2 : 1,
@@ -177,7 +177,7 @@ View teamToCome(const Context& page) {
 
 View content(Context& page) {
     const auto& team = page.watch(teamProvider);
-    if (!team.hasData() && team.isLoading) return teamToCome(page);
+    if (!team.hasData() && team.isLoading) return teamWhileLoading(page);
     if (!team.hasData()) return whileLoading(page, "L’équipe n’a pas pu être chargée.", teamProvider);
     if (*team) return PageBody{teamView(page, **team)};
     return MessageState{.icon = "store",

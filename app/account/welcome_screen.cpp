@@ -11,7 +11,7 @@ namespace {
 constexpr auto title = "Rejoignez Tolvi", promise = "Le stock et les ventes des revendeurs de téléphones.",
                question = "Vous avez déjà un compte ?";
 
-AppButton way(const Context& context, const QString& label, ButtonLook look, const QString& path) {
+AppButton entryButton(const Context& context, const QString& label, ButtonLook look, const QString& path) {
     return {.label = label, .look = look, .isWide = true, .onTap = [context, path] { navigateTo(context, path); }};
 }
 
@@ -24,12 +24,13 @@ View narrow(const Context& context) {
                .children = {BrandMark{56},
                             Text{title, {.size = theme.text.gigantic, .weight = 700, .align = TextAlign::Center}},
                             Text{QString{"Lo amoul, sa mbokou diaye kat amnako.\n"} + promise, muted}}};
-    const View ways = Column{
+    const View foot = Column{
         .gap = gap12,
-        .children = {Text{question, muted}, way(context, "Se connecter", ButtonLook::Secondary, "/connexion"),
-                     way(context, "Créer un compte", ButtonLook::Ghost, "/inscription"), LegalNotice{"En continuant"}}};
+        .children = {Text{question, muted}, entryButton(context, "Se connecter", ButtonLook::Secondary, "/connexion"),
+                     entryButton(context, "Créer un compte", ButtonLook::Ghost, "/inscription"),
+                     LegalNotice{"En continuant"}}};
     const View apple = isOffered(context, appleIdentityChannel) ? AppleSignInButton{} : View{};
-    return CentredPage{.children = {heading, apple}, .foot = ways};
+    return CentredPage{.children = {heading, apple}, .foot = foot};
 }
 
 }  // namespace
@@ -41,5 +42,5 @@ View WelcomeScreen::build(Context& context) const {
                          .prompt = question,
                          .linkLabel = "Se connecter",
                          .linkPath = "/connexion",
-                         .form = way(context, "Créer un compte", ButtonLook::Primary, "/inscription")};
+                         .form = entryButton(context, "Créer un compte", ButtonLook::Primary, "/inscription")};
 }

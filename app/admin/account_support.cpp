@@ -47,36 +47,25 @@ View habits(const AccountFile& file, const Theme& theme) {
         screens.tiles.empty() ? View{Text{"Rien de noté sur 30 jours.", {.color = theme.mutedText}}} : View{screens}};
 }
 
-std::vector<Action> waysToReach(const Context& page, qint64 id, const AccountFile& file) {
-    std::vector<Action> ways{{"Écrire dans Tolvi", "message-square",
-                              [page, id, name = file.nom] { start(writeToAccount(page, id, name)); }}};
+std::vector<Action> contactActions(const Context& page, qint64 id, const AccountFile& file) {
+    std::vector<Action> actions{{"Écrire dans Tolvi", "message-square",
+                                 [page, id, name = file.nom] { start(writeToAccount(page, id, name)); }}};
     if (!file.telephone.trimmed().isEmpty())
-        ways.push_back({"Appeler ou WhatsApp", "phone", [page, name = file.nom, phone = file.telephone] {
-                            start(showContactSheet(page, name, phone));
-                        }});
-    return ways;
-}
-
-bool isGone(const std::exception_ptr& failure) {
-    constexpr int notFound = 404;
-    try {
-        if (failure) std::rethrow_exception(failure);
-    } catch (const ApiException& refusal) {
-        return refusal.statusCode == notFound;
-    } catch (...) {
-    }
-    return false;
+        actions.push_back({"Appeler ou WhatsApp", "phone", [page, name = file.nom, phone = file.telephone] {
+                               start(showContactSheet(page, name, phone));
+                           }});
+    return actions;
 }
 
 // --- what the support can do
 
-struct Gesture {
+struct SupportAction {
     Task<QString> (*work)(Providers providers, qint64 account);
     ActionTile tile;
     Question question;
 };
 
-Gesture codeCreation(const QString& name) {
+SupportAction codeCreation(const QString& name) {
     return {
         createOneTimeCode,
         {.icon = "key-round", .title = "Code provisoire", .subtitle = "Pour un code oublié"},
@@ -86,7 +75,7 @@ Gesture codeCreation(const QString& name) {
          .confirmLabel = "Créer"}};
 }
 
-Gesture verification(const QString& name) {
+SupportAction verification(const QString& name) {
     return {verifyAccount,
             {.icon = "badge-check", .title = "Vérifier le compte", .subtitle = "Un vrai commerce : le badge s’affiche"},
             {.title = "Vérifier " + name + " ?",
@@ -94,7 +83,7 @@ Gesture verification(const QString& name) {
              .confirmLabel = "Vérifier"}};
 }
 
-Gesture suspension(const QString& name) {
+SupportAction suspension(const QString& name) {
     return {suspendAccount,
             {.icon = "ban", .title = "Suspendre le compte", .isDestructive = true},
             {.title = "Suspendre " + name + " ?",
@@ -103,7 +92,7 @@ Gesture suspension(const QString& name) {
              .isDestructive = true}};
 }
 
-Gesture reactivation(const QString& name) {
+SupportAction reactivation(const QString& name) {
     return {reactivateAccount,
             {.icon = "lock-open", .title = "Réactiver le compte"},
             {.title = "Réactiver " + name + " ?",
@@ -111,11 +100,11 @@ Gesture reactivation(const QString& name) {
              .confirmLabel = "Réactiver"}};
 }
 
-std::vector<Gesture> gesturesFor(const AccountFile& file) {
-    std::vector<Gesture> gestures{codeCreation(file.nom)};
-    if (!file.estVerifie) gestures.push_back(verification(file.nom));
-    gestures.push_back(file.isSuspended() ? reactivation(file.nom) : suspension(file.nom));
-    return gestures;
+std::vector<SupportAction> supportActionsFor(const AccountFile& file) {
+    std::vector<SupportAction> supportActions{codeCreation(file.nom)};
+    if (!file.estVerifie) supportActions.push_back(verification(file.nom));
+    supportActions.push_back(file.isSuspended() ? reactivation(file.nom) : suspension(file.nom));
+    return supportActions;
 }
 
 struct AccountPage {
@@ -124,20 +113,20 @@ struct AccountPage {
 };
 
 class AccountPage::State final : public ViewState<AccountPage> {
-    Task<void> carryOut(Gesture gesture) {
-        if (busy_ || !co_await showConfirmDialog(context(), gesture.question) || !isShown()) co_return;
+    Task<void> carryOut(SupportAction action) {
+        if (busy_ || !co_await showConfirmDialog(context(), action.question) || !isShown()) co_return;
         std::optional<QString> told;
         QString failure;
-        become(gesture.work);
+        setBusy(action.work);
         try {
-            told = co_await gesture.work(providers(), view().id);
+            told = co_await action.work(providers(), view().id);
         } catch (...) {
             failure = failureMessage(std::current_exception(), "Le geste n’a pas pu être fait.");
         }
-        become(nullptr);
+        setBusy(nullptr);
         if (!told)
             showToast(context(), {.title = failure, .isFailure = true});
-        else if (gesture.work != createOneTimeCode)
+        else if (action.work != createOneTimeCode)
             showToast(context(), {told->isEmpty() ? "C’est fait." : *told});
         else if (isShown())
             co_await showCodeToNote(context(), {.title = "Code provisoire",
@@ -145,17 +134,17 @@ class AccountPage::State final : public ViewState<AccountPage> {
                                                 .code = *told});
     }
 
-    void become(decltype(Gesture::work) busy) {
+    void setBusy(decltype(SupportAction::work) busy) {
         busy_ = busy;
         if (isShown()) rebuild();
     }
 
-    View gestures(const AccountFile& file) {
+    View supportActions(const AccountFile& file) {
         TileGroup group;
-        for (const Gesture& gesture : gesturesFor(file)) {
-            ActionTile tile = gesture.tile;
-            tile.onTap = [this, gesture] { start(carryOut(gesture)); };
-            if (busy_ == gesture.work) tile.trailing = Spinner{16, themeOf(context()).mutedText};
+        for (const SupportAction& action : supportActionsFor(file)) {
+            ActionTile tile = action.tile;
+            tile.onTap = [this, action] { start(carryOut(action)); };
+            if (busy_ == action.work) tile.trailing = Spinner{16, themeOf(context()).mutedText};
             group.tiles.push_back(tile);
         }
         return PageSection{{.title = "Gestes du support"}, group};
@@ -163,7 +152,7 @@ class AccountPage::State final : public ViewState<AccountPage> {
 
     View build(Context& context) override {
         const auto& file = context.watch(accountFileProvider, view().id);
-        if (isGone(file.failure))
+        if (file.failure && isMissing(file.failure))
             return TitledSection{
                 .title = "Compte",
                 .body = MessageState{.icon = "user-x",
@@ -174,13 +163,13 @@ class AccountPage::State final : public ViewState<AccountPage> {
                                       view().id);
         const RecordPage page{.title = "Compte",
                               .summary = {identity(context, *file), figures(*file)},
-                              .sections = {gestures(*file), habits(*file, themeOf(context))},
-                              .recordActions = waysToReach(context, view().id, *file)};
+                              .sections = {supportActions(*file), habits(*file, themeOf(context))},
+                              .recordActions = contactActions(context, view().id, *file)};
         // The code is told once, and a user who leaves would never see it.
         return lockedWhile(busy_ == createOneTimeCode, page);
     }
 
-    decltype(Gesture::work) busy_ = nullptr;  // what is being done now, and keeps the other buttons from working
+    decltype(SupportAction::work) busy_ = nullptr;  // what is being done now, and keeps the other buttons from working
 };
 
 Task<void> openPage(Context from, qint64 id) { co_await pushPage(from, AccountPage{id}); }

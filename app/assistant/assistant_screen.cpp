@@ -86,7 +86,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
                 if (isUppermost(context()))
                     seen_.resolve({});
                 else
-                    leave();
+                    fallSilent();
             },
             openPagesProvider);
     }
@@ -98,9 +98,9 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
     }
 
     // A page that can't be seen must not listen, nor speak.
-    void leave() {
+    void fallSilent() {
         stopListening();
-        if (!isHeeded()) silenceSounds(providers());
+        if (!mayBeHeard()) silenceSounds(providers());
     }
 
     // Waits until the user looks at this page, and gives false when it was closed. A user who has gone to another page
@@ -130,11 +130,11 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
         if (failure) {
             recorder_.reset();
             const bool isRefused = failure->reason == MicrophoneFailure::Refused;
-            co_return refuse(isRefused ? refusedMicrophone : failure->message);
+            co_return showProblem(isRefused ? refusedMicrophone : failure->message);
         }
         began_ = uptime();
         clock_ = every(250ms, [this] { followClock(); });
-        enter(Phase::enregistrement);
+        setPhase(Phase::enregistrement);
         announce(context(), "Parlez, elle vous écoute.");
     }
 
@@ -154,13 +154,13 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
 
     void stopListening() {
         recorder_.reset();
-        if (phase_ == Phase::enregistrement) enter(Phase::repos);
+        if (phase_ == Phase::enregistrement) setPhase(Phase::repos);
     }
 
     Task<void> submit() {
         if (phase_ != Phase::enregistrement || !recorder_) co_return;
         const bool isLong = listened() > 2s;
-        enter(Phase::envoi);
+        setPhase(Phase::envoi);
         const std::shared_ptr<Recorder> recorder = std::exchange(recorder_, nullptr);
         QByteArray samples;
         try {
@@ -169,15 +169,15 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
         }
         if (!isShown()) co_return;
         if (!isSpeech(samples))
-            co_return refuse(isLong ? "Le micro n’a rien transmis. Vérifiez qu’il est branché, puis réessayez."
-                                    : "Trop court. Parlez, puis touchez le carré pour envoyer.");
+            co_return showProblem(isLong ? "Le micro n’a rien transmis. Vérifiez qu’il est branché, puis réessayez."
+                                         : "Trop court. Parlez, puis touchez le carré pour envoyer.");
         announce(context(), "Un instant…");
         co_await (entry_ && entry_->isHeard() ? answer(samples) : question(samples));
     }
 
     // --- she is asked
 
-    void enter(Phase phase) {
+    void setPhase(Phase phase) {
         if (phase != Phase::enregistrement) clock_.stop();
         phase_ = phase;
         problem_.clear();
@@ -185,8 +185,8 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
     }
 
     // Shows a problem without a button that tries again, since the user has to speak once more.
-    void refuse(const QString& problem) {
-        enter(Phase::repos);
+    void showProblem(const QString& problem) {
+        setPhase(Phase::repos);
         problem_ = problem;
         again_ = nullptr;
     }
@@ -195,7 +195,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
     // has ended meanwhile isn't waited for.
     template <class T>
     Task<std::optional<T>> answerTo(Task<T> request) {
-        enter(Phase::envoi);
+        setPhase(Phase::envoi);
         const int own = ++lastRequest_;
         std::optional<T> answer;
         QString problem;
@@ -205,7 +205,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
             problem = failureMessage(std::current_exception(), "Une erreur est survenue.");
         }
         if (!isShown() || own != lastRequest_) co_return std::nullopt;
-        enter(Phase::repos);
+        setPhase(Phase::repos);
         problem_ = problem;
         co_return answer;
     }
@@ -237,7 +237,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
     bool mayOpen(const char* page) { return canAccess(page, context().read(sessionProvider).session); }
 
     // The assistant only speaks while the user looks at this page, or at the form that it has filled in.
-    bool isHeeded() { return isUppermost(context()) || (entry_ && entry_->step == ToldEntry::Form); }
+    bool mayBeHeard() { return isUppermost(context()) || (entry_ && entry_->step == ToldEntry::Form); }
 
     // Without a voice the screen reader says the answer.
     Task<void> speak(ReponseAssistant said, SoundSource fetch) {
@@ -250,7 +250,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
 
     void add(const ReponseAssistant& said, bool isAloud) {
         exchanges_.push_back({said});
-        if (isAloud && !said.voix.isEmpty() && isHeeded()) {
+        if (isAloud && !said.voix.isEmpty() && mayBeHeard()) {
             const SoundSource fetch = [providers = providers(), voice = said.voix] {
                 return fetchVoice(providers, voice);
             };
@@ -297,7 +297,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
 
     Task<void> takeAmount(ChampEntendu heard) {
         entry_->amount = heard.montant.value_or(0);
-        if (entry_->amount < 1) co_return refuse("Je n’ai pas entendu de prix. Redites le montant.");
+        if (entry_->amount < 1) co_return showProblem("Je n’ai pas entendu de prix. Redites le montant.");
         entry_->step = ToldEntry::Party;
         add(heard.texte, entry_->either("Payé : ", "Prix d’achat : ") + formatMoney(entry_->amount));
         co_await askAssistant(entry_->either("demande_client", "demande_fournisseur"), {}, true);
@@ -305,25 +305,25 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
 
     Task<void> takeClient(ChampEntendu heard) {
         const auto& [id, name, phone] = heard.client;
-        if (!name) co_return refuse("Je n’ai pas entendu de nom. Redites-le ou touchez « Sans client ».");
+        if (!name) co_return showProblem("Je n’ai pas entendu de nom. Redites-le ou touchez « Sans client ».");
         if (id) entry_->client = ClientModel{.id = *id, .nom = *name, .telephone = phone};
         add(heard.texte,
             id ? "Client : " + *name : *name + " n’est pas encore dans tes clients : choisis-le sur la vente.");
-        co_await fillIn();
+        co_await openFilledForm();
     }
 
     Task<void> takeSupplier(ChampEntendu heard) {
         const auto& [name, isKnown] = heard.fournisseur;
         const QString otherWay = isOffered(context(), contactsChannel) ? "Mes contacts" : "Sans fournisseur";
-        if (!name) co_return refuse("Je n’ai pas entendu de nom. Redites-le ou touchez « " + otherWay + " ».");
+        if (!name) co_return showProblem("Je n’ai pas entendu de nom. Redites-le ou touchez « " + otherWay + " ».");
         entry_->supplier = *name;
         add(heard.texte, "Fournisseur : " + *name + (isKnown ? "" : " (nouveau)"));
-        co_await fillIn();
+        co_await openFilledForm();
     }
 
-    void takeNobody() {
+    void continueWithoutName() {
         add(entry_->either("Sans client", "Sans fournisseur"), entry_->either("Pas de client.", "Pas de fournisseur."));
-        start(fillIn());
+        start(openFilledForm());
     }
 
     Task<void> takeContact() {
@@ -331,11 +331,11 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
         if (contacts.empty() || !isShown()) co_return;
         entry_->supplier = contacts.front().title();
         add(entry_->supplier, "Fournisseur : " + entry_->supplier);
-        co_await fillIn();
+        co_await openFilledForm();
     }
 
     // Opens the form with all that was told. The user checks it and decides whether to record it.
-    Task<void> fillIn() {
+    Task<void> openFilledForm() {
         if (!co_await isSeen()) co_return;
         entry_->step = ToldEntry::Form;
         start(askAssistant(entry_->either("vente_prete", "entree_prete"), {}, true));
@@ -353,7 +353,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
         add(question, reply);
         entry_.reset();
         ++lastRequest_;
-        enter(Phase::repos);
+        setPhase(Phase::repos);
     }
 
     // --- look
@@ -388,7 +388,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
         const AppButton nobody{.label = entry_->either("Sans client", "Sans fournisseur"),
                                .look = ButtonLook::Outline,
                                .size = ButtonSize::Small,
-                               .onTap = actionIf(isIdle, [this] { takeNobody(); })};
+                               .onTap = actionIf(isIdle, [this] { continueWithoutName(); })};
         const AppButton contacts{.label = "Mes contacts",
                                  .look = ButtonLook::Outline,
                                  .size = ButtonSize::Small,

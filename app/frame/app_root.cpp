@@ -25,14 +25,14 @@
 
 namespace {
 
-// The name and logo of the user's shop.
+// The colour of the user's shop, which becomes the accent.
 const Provider<std::optional<QColor>> brandColorProvider{[](Ref& ref) -> std::optional<QColor> {
     if (!ref.watch(sessionProvider).session) return std::nullopt;
     const auto& shop = ref.watch(myShopProvider);
     return shop.hasData() && *shop ? parseBrandColor((*shop)->couleurMarque.value_or(QString{})) : std::nullopt;
 }};
 
-// A write was lost, and what has arrived since may be it.
+// The answer to a write was lost. Asks which of the records that have arrived meanwhile it made.
 Task<std::optional<int>> askWhichArrived(Context from, std::vector<ArrivedRecord> arrived) {
     if (!from.isShown()) co_return std::nullopt;
     std::vector<Action> choices;
@@ -162,7 +162,7 @@ struct Content {
                                     Provide<CloseGuards>{context.read(lastingWorkProvider), workBesideScreens()}}}};
     }
 
-    // Where nothing lies that is needed next: in the title bar, beside what it says and before its buttons.
+    // Notices stand in the title bar, between its text and its buttons, where they cover nothing.
     Pinned roomOfNotices(const Context& context) const {
         const bool isOffline = context.watch(offlineStateProvider).isOffline;
         return {.left = isOffline ? 350 : 96, .top = 1 - titleBarHeight, .right = 146};
@@ -182,7 +182,7 @@ struct ThemedContent {
     }
 };
 
-// They tell of clients.
+// Printed documents name clients, so they don't stay on the disk.
 void forgetPrinted() {
     workThreads().start([] { QDir{printingFolder()}.removeRecursively(); });
 }

@@ -12,7 +12,7 @@ struct AppRoot {
 extern const Provider<std::function<bool()>> mayCloseWindowProvider;
 extern const Provider<std::function<bool()>> isWindowHeldProvider;  // something is unfinished; nobody is asked
 
-// Told by the platform.
+// Set by the platform.
 extern const Provider<bool> isSystemDarkProvider;
 extern const Provider<bool> isWindowMinimisedProvider;
 extern const Provider<bool> isKeyStoreMissingProvider;  // the session ends with the program

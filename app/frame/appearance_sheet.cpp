@@ -6,11 +6,11 @@
 
 namespace {
 
-struct Words {
+struct ChoiceTexts {
     QString label, line;
 };
 
-Words wordsFor(ModeTheme mode) {
+ChoiceTexts choiceTexts(ModeTheme mode) {
     switch (mode) {
         case ModeTheme::systeme: return {"Comme le système", "Suit le réglage de l’appareil"};
         case ModeTheme::clair: return {"Clair", "Toujours en clair"};
@@ -19,7 +19,7 @@ Words wordsFor(ModeTheme mode) {
     return {"Sombre", "Toujours en sombre"};
 }
 
-Words wordsFor(StyleInterface style) {
+ChoiceTexts choiceTexts(StyleInterface style) {
     if (style == StyleInterface::ios) return {"iOS", "Verre et arrondis, comme sur iPhone"};
     return {"Tolvi", "Épuré, comme le site"};
 }
@@ -28,7 +28,7 @@ template <class Choice>
 View section(const Context& context, const QString& title, Choice current, void (*choose)(const Providers&, Choice)) {
     TileGroup group;
     for (const Choice each : membersOf<Choice>()) {
-        const auto [label, line] = wordsFor(each);
+        const auto [label, line] = choiceTexts(each);
         group.tiles.push_back(ActionTile{.title = label, .subtitle = line, .isChosen = each == current, .onTap = [=] {
                                              closeOverlay(context);
                                              choose(context, each);
@@ -58,4 +58,4 @@ Task<void> showAppearanceSheet(Context from) {
     co_await showAdaptiveSheet<Nothing>(std::move(from), AppearanceSheet{});
 }
 
-QString labelOf(ModeTheme mode) { return wordsFor(mode).label; }
+QString labelOf(ModeTheme mode) { return choiceTexts(mode).label; }

@@ -17,7 +17,7 @@ std::vector<Destination> itemsFor(const Context& context) {
     return items;
 }
 
-// Where the mark of the floating bar last stood, so that it slides on from there on the next page.
+// The entry that the mark of the floating bar was last at: on the next page it slides on from there.
 const Provider<int> lastMark{[](Ref&) { return -1; }};
 
 // Stands out from the cards that pass below.
@@ -58,7 +58,7 @@ struct ItemButton {
     }
 };
 
-// Slides from its last place, a little wider on the way.
+// Slides from its last position, a little wider on the way.
 struct PillMark {
     double from = 0, to = 0;
     int count = 1;

@@ -33,7 +33,7 @@ struct SectionHeaderBar {
 
 // --- in a narrow one
 
-// The foot: three places to go, and the menu button, which offers the quick actions and, held down, the rest.
+// The foot: three entries of the menu, and the menu button, which offers the quick actions and, held down, the rest.
 struct BottomBar {
     QString path;  // of the page above it
     std::vector<Action> quickActions;
@@ -61,18 +61,18 @@ struct BrandMarkButton {
     View build(Context& context) const;
 };
 
-// The way to the assistant, for shops that have her.
+// Opens the assistant, for shops that have her.
 struct AssistantButton {
     View build(Context& context) const;
 };
 
-// The way to the notifications, with how many are unread. It asks for that now and then while it is there.
+// Opens the notifications, and shows how many are unread. It asks for that now and then while it is there.
 struct NotificationsButton {
     class State;
     static OpenedPart open();
 };
 
-// How much waits where an entry of a menu leads, see Destination.
+// The number that waits behind an entry of a menu, see Destination.
 struct WaitingCount {
     qint64 (*count)(Context&) = nullptr;
     bool operator==(const WaitingCount&) const = default;
@@ -86,7 +86,7 @@ std::vector<Action> quickActionsFor(const Context& context);
 bool canScanImei(const Context& context);
 Task<void> scanImeiAndCheck(Context from);
 
-// At the foot of the sidebar: who is signed in, the way to the account, the other working view, and out.
+// At the foot of the sidebar: the user's name, and a menu to open the account, change the working view or sign out.
 struct UserMenu {
     View build(Context& context) const;
 };
@@ -127,15 +127,15 @@ bool mayEndProgram(const Context& from, const std::function<void()>& again);
 
 // --- what works beside the pages and shows nothing
 
-// Sees to it that push messages reach whoever is signed in, where the platform has them. One that
-// the user opens leads to the notifications.
+// Directs push messages to the user who is signed in, where the platform has them. One that the user opens leads to the
+// notifications.
 struct PushMessages {
     class State;
     static OpenedPart open();
 };
 
-// Sees to it that the screens show what is so now: for as long as the user looks at them, once the
-// user comes back to them after a while, and once the service does.
+// Keeps the screens up to date: for as long as the user looks at them, once the user comes back to them after a while,
+// and once the service does.
 struct UpToDate {
     class State;
     static OpenedPart open();

@@ -99,14 +99,14 @@ struct MenuDrawerPanel {
 
 class MenuDrawerHost::State final : public ViewState<MenuDrawerHost> {
     void opened() override {
-        flag_ = providers().listen([this] { settle(providers().read(isMenuOpen)); }, isMenuOpen);
+        flag_ = providers().listen([this] { slideTo(providers().read(isMenuOpen)); }, isMenuOpen);
     }
 
     void updated(const MenuDrawerHost&) override {
         if (!view().isOn) providers().set(isMenuOpen, false);
     }
 
-    void settle(bool isOpen) {
+    void slideTo(bool isOpen) {
         if (isOpen)
             drawer_.run(320ms);
         else
@@ -116,7 +116,7 @@ class MenuDrawerHost::State final : public ViewState<MenuDrawerHost> {
     void release(double speed) {
         const bool isOpen = std::abs(speed) > 400 ? speed > 0 : drawer_.position() > 0.5;
         providers().set(isMenuOpen, isOpen);
-        settle(isOpen);
+        slideTo(isOpen);
     }
     Drag swipe() {
         return {.onStart = [this] { startedAt_ = drawer_.position(); },
@@ -157,7 +157,7 @@ class MenuDrawerHost::State final : public ViewState<MenuDrawerHost> {
                               .shadow = {faded(Qt::black, 0.2), 30},
                               .child = panel.child};
         else if (share < 1)
-            panel.clip = [share](const QRectF& bounds) { return upToThePage(bounds, share); };
+            panel.clip = [share](const QRectF& bounds) { return clipOfPanel(bounds, share); };
         const View all = Row{.across = Across::Stretch,
                              .children = {Expanded{panel, widthShare}, Expanded{outside, 1 - widthShare}}};
         return ModalBarrier{.fill = isIos ? faded(Qt::black, 0.18 * share) : QColor{Qt::transparent},
@@ -175,7 +175,7 @@ class MenuDrawerHost::State final : public ViewState<MenuDrawerHost> {
         layer.child = std::move(page);
         return layer;
     }
-    static QPainterPath upToThePage(QRectF panel, double share) {
+    static QPainterPath clipOfPanel(QRectF panel, double share) {
         panel.setWidth(panel.width() * (share + 0.25 * (1 - share)));
         QPainterPath path;
         path.addRect(panel);

@@ -12,7 +12,7 @@ bool isPutAside(const Context& from) {
     return held && (holdsEntry(held->pages) || doOverlaysHold(from));
 }
 
-// Its own question can't be seen: the pages sleep until somebody has signed in.
+// Asks on behalf of the pages that were put aside: they sleep until somebody signs in, and so can't ask themselves.
 Task<void> askAboutPutAside(Context from, std::function<void()> again) {
     const Providers providers = from.providers();
     if (providers.read(isAskingProvider)) co_return;

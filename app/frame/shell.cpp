@@ -10,8 +10,8 @@
 
 namespace {
 
-// Below what the menus lead to a narrow window has its bar. Where that floats it lies over the page, which keeps clear
-// of it. The same tree at every width, so that the page keeps what it holds.
+// A page with the bottom bar that narrow windows have. A floating bar lies over the page, which keeps clear of it. The
+// tree is the same at every width, so that the page keeps its state.
 struct BarredPage {
     QString path;
     View page;

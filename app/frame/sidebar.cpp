@@ -11,7 +11,7 @@ namespace {
 
 constexpr auto stockPath = "/stock";
 
-// Whichever way led to the page, the menu shows where one is.
+// Scrolls the menu to the entry of the page that is shown, however that was opened.
 struct InSightOnceChosen {
     bool isChosen = false;
     View child;

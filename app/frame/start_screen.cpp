@@ -31,7 +31,7 @@ struct Moment {
     double since(double start, double length) const { return std::clamp((intro - start) / length, 0.0, 1.0); }
 };
 
-// Places and sizes are shares of the window; a turn is in radians.
+// Positions and sizes are shares of the window; a turn is in radians.
 struct Floating {
     PictogramKind kind;
     double x, y, size, turn, opacity;
@@ -54,7 +54,7 @@ void paintIris(QPainter& painter, QSizeF size, const Moment& now) {
     painter.fillPath(closed, startScreenDark);
 }
 
-// Spirals out of the middle, floats at its place, and is drawn back in the end.
+// Spirals out of the middle, floats at its position, and is drawn back in the end.
 void paintFloating(QPainter& painter, QSizeF window, const Moment& now, int index) {
     const auto& [kind, x, y, size, turn, opacity] = floatings[index];
     const double time = now.since(0.1 + 0.03 * index, 0.4);

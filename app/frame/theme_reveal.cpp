@@ -10,7 +10,7 @@ namespace {
 
 constexpr Millis circleTime = 450ms, fadeTime = 200ms;
 
-// Where the next change of look begins to show, within the window.
+// The point of the window from which the next look spreads.
 const Provider<std::optional<QPointF>> circleCenter{[](Ref&) { return std::optional<QPointF>{}; }};
 
 double farthestCorner(const QRectF& bounds, QPointF from) {

@@ -94,7 +94,8 @@ struct CaptionButton {
     }
 };
 
-// The line goes and comes at any time, and nothing may move under the pointer: so its notice has its place up here.
+// The connection breaks and comes back at any time, and nothing may move under the pointer: so its notice stands up
+// here.
 struct OfflineNotice {
     View build(Context& context) const {
         const OfflineState& state = context.watch(offlineStateProvider);

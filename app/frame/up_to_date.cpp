@@ -16,36 +16,37 @@ static Task<bool> isServiceThere(Providers providers) {
 
 class UpToDate::State final : public ViewState<UpToDate> {
     void opened() override {
-        line_ = providers().listen([this] { followLine(); }, offlineStateProvider);
-        answers_ = providers().listen([this] { followLine(); }, isMissingAnswersProvider);
-        othersWork_ = every(1min, [this] { userMayLookOn(); });
+        line_ = providers().listen([this] { planNextCheck(); }, offlineStateProvider);
+        answers_ = providers().listen([this] { planNextCheck(); }, isMissingAnswersProvider);
+        everyMinute_ = every(1min, [this] { refreshUnlessLeftAlone(); });
     }
 
     // Others have sold meanwhile, here or elsewhere.
-    void userIsThere() {
+    void noteInput() {
         constexpr double aWhile = 30'000;
-        if (uptime() - std::exchange(lastInput_, uptime()) > aWhile) lookForChanges();
+        if (uptime() - std::exchange(lastInput_, uptime()) > aWhile) refreshOldData();
     }
     // A program that is left alone burdens nobody's line.
-    void userMayLookOn() {
+    void refreshUnlessLeftAlone() {
         constexpr double leftAlone = 5 * 60'000;
         const bool isAway = providers().read(offlineStateProvider).isOffline;
-        if (!isAway && uptime() - lastInput_ < leftAlone) lookForChanges();
+        if (!isAway && uptime() - lastInput_ < leftAlone) refreshOldData();
     }
-    void lookForChanges() {
+    void refreshOldData() {
         providers().set(hourProvider, int(uptime() / 3'600'000));
         if (!isListReadFurther(providers())) providers().loadAgainWhatIsOld();
     }
 
     // A part of the service may stay away while all others answer: then it is asked less and less often.
-    void followLine() {
+    void planNextCheck() {
         const bool isAway = providers().read(offlineStateProvider).isOffline;
         if (!isAway && !providers().read(isMissingAnswersProvider)) {
-            next_.stop();
-            if (!calm_.isRunning()) calm_ = after(2 * longest, [this] { gap_ = shortest; });
+            nextCheck_.stop();
+            if (!calm_.isRunning()) calm_ = after(2 * longest, [this] { checkInterval_ = shortest; });
         } else {
             calm_.stop();
-            if (!next_.isRunning() && !isLooking_) next_ = after(gap_, [this] { start(checkService()); });
+            if (!nextCheck_.isRunning() && !isLooking_)
+                nextCheck_ = after(checkInterval_, [this] { start(checkService()); });
         }
     }
     Task<void> checkService() {
@@ -53,22 +54,22 @@ class UpToDate::State final : public ViewState<UpToDate> {
         const bool isBack = co_await isServiceThere(providers());
         isLooking_ = false;
         if (!isShown()) co_return;
-        gap_ = std::min<Millis>(2 * gap_, isBack ? longest : longestWhileAway);
+        checkInterval_ = std::min<Millis>(2 * checkInterval_, isBack ? longest : longestWhileAway);
         if (isBack && providers().read(isMissingAnswersProvider)) {
             providers().set(isMissingAnswersProvider, false);
             providers().loadAgainWhatIsWatched();
         }
-        followLine();
+        planNextCheck();
     }
 
     View build(Context&) override { return nullptr; }
 
     static constexpr Millis shortest = 2s, longestWhileAway = 8s, longest = 1min;
-    const InputWatch input_{[this](const QEvent&) { userIsThere(); }};
+    const InputWatch input_{[this](const QEvent&) { noteInput(); }};
     double lastInput_ = uptime();
     Subscription line_, answers_;
-    Millis gap_ = shortest;
-    Timer next_, calm_, othersWork_;
+    Millis checkInterval_ = shortest;
+    Timer nextCheck_, calm_, everyMinute_;
     bool isLooking_ = false;
 };
 OpenedPart UpToDate::open() { return openState<UpToDate>(); }

@@ -48,7 +48,7 @@ View ActionRows::build(Context& context) const {
 Task<std::optional<int>> openActionSheet(Context from, QString title, std::vector<Action> actions) {
     const std::optional<int> chosen =
         co_await showAdaptiveSheet<int>(from, ActionSheet{std::move(title), actions}, {.guardsInput = false});
-    // Who offered them may be gone by then, as when the session has ended meanwhile.
+    // The part that offered them may be gone by then, as when the session has ended meanwhile.
     if (chosen && from.isShown() && actions[*chosen].onTap) actions[*chosen].onTap();
     co_return chosen;
 }

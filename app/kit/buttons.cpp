@@ -31,7 +31,7 @@ double heightOf(ButtonSize size, const Theme& theme) {
 }
 
 // The common part of all buttons: the surface, its colours in every state, and the line around it when it has the
-// keyboard.
+// focus.
 struct Pressable {
     ButtonLook look;
     double radius;

@@ -25,7 +25,7 @@ ChipColors colorsOf(ChipLook look, bool isOn, const Theme& theme) {
     return {Qt::transparent, theme.foreground, theme.border};
 }
 
-// Where the chips of one row are scrolled, always in the same place.
+// The scroll position of one row of chips. It is always the same object, so that no part is built again for it.
 struct Strip {
     ScrollControl scroll = {};
     bool operator==(const Strip&) const { return true; }

@@ -127,13 +127,14 @@ struct CodeSheet {
             copyWithConfirmation(context, text, "Numéro et code copiés.");
             closeOverlay(context);
         };
-        std::vector<AppButton> ways{{.label = "C’est noté", .onTap = [context] { closeOverlay(context); }}};
+        std::vector<AppButton> buttons{{.label = "C’est noté", .onTap = [context] { closeOverlay(context); }}};
         if (!note.copiedText.isEmpty())
-            ways.insert(ways.begin(), {.label = "Copier", .look = ButtonLook::Outline, .icon = "copy", .onTap = copy});
+            buttons.insert(buttons.begin(),
+                           {.label = "Copier", .look = ButtonLook::Outline, .icon = "copy", .onTap = copy});
         const FormSheet sheet{.title = note.title,
                               .subtitle = note.subtitle,
                               .fields = {Column{.gap = gap16, .children = {note.above, CodeBoxes{note.code}}}},
-                              .actions = ways};
+                              .actions = buttons};
         return CloseGuard{.holds = [] { return true; },
                           .onRefused = [context](CloseBy, const auto&) { start(askWhetherNoted(context)); },
                           .child = sheet};

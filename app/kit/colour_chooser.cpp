@@ -24,7 +24,7 @@ class ColourChooser::State : public ViewState<ColourChooser> {
         view().colour.choose(isChosen ? std::nullopt : std::optional{colour});
     }
 
-    void tellOther() {
+    void chooseOther() {
         const QString colour = isOther_ ? other_.text().trimmed() : QString{};
         view().colour.choose(colour.isEmpty() ? std::nullopt : std::optional{colour});
     }
@@ -39,12 +39,12 @@ class ColourChooser::State : public ViewState<ColourChooser> {
         chips.push_back(ChoicePill{.label = "Autre", .isSelected = isOther_, .onTap = [this] {
                                        isOther_ = !isOther_;
                                        rebuild();
-                                       tellOther();
+                                       chooseOther();
                                        if (isOther_) other_.focus();
                                    }});
         const View other = LabelledTextField{
             .label = "Autre couleur", .control = other_, .hint = "Bleu nuit", .onChanged = [this](const QString&) {
-                tellOther();
+                chooseOther();
             }};
         return Column{.gap = gap12,
                       .children = {FieldWithError{.label = "Couleur",

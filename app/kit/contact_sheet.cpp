@@ -43,7 +43,7 @@ struct ContactSheet {
                                   .align = TextAlign::Center,
                                   .equalFigures = true,
                                   .shrinks = true}};
-        const View ways = Column{
+        const View buttons = Column{
             .gap = gap8,
             .children = {button("Écrire sur WhatsApp", "message-circle", ButtonLook::Primary,
                                 [context, sheet = *this] { start(writeTo(context, sheet.phone, sheet.message)); }),
@@ -53,8 +53,9 @@ struct ContactSheet {
                              copyWithConfirmation(context, phone, "Numéro copié.");
                              closeOverlay(context);
                          })}};
-        return Column{.children = {SheetHeader{name}, Box{.padding = {20, 0, 20, 20},
-                                                          .child = Column{.gap = gap24, .children = {number, ways}}}}};
+        return Column{
+            .children = {SheetHeader{name}, Box{.padding = {20, 0, 20, 20},
+                                                .child = Column{.gap = gap24, .children = {number, buttons}}}}};
     }
 };
 

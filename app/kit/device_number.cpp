@@ -19,16 +19,17 @@ bool isMistypedImei(const QString& number) {
 
 // The letters that a gun types for the digits 0 to 9, and for an M, when it takes the computer's keyboard for another
 // country's: first a gun for the United States on a French keyboard, then the other way round.
-struct Mistaken {
+struct WrongKeyboard {
     QString digits, m;
     auto count(const QString& typed) const {
         return std::ranges::count_if(typed, [this](QChar letter) { return digits.contains(letter); });
     }
 };
-const Mistaken mistaken[]{{azertyDigitKeys, ",?"}, {")!@#$%^&*(", ";:"}};
+const WrongKeyboard wrongKeyboards[]{{azertyDigitKeys, ",?"}, {")!@#$%^&*(", ";:"}};
 
-QString asMeant(const QString& typed) {
-    const Mistaken& keys = *std::ranges::max_element(mistaken, {}, [&](const auto& each) { return each.count(typed); });
+QString withoutKeyboardMistakes(const QString& typed) {
+    const WrongKeyboard& keys =
+        *std::ranges::max_element(wrongKeyboards, {}, [&](const auto& each) { return each.count(typed); });
     if (std::ranges::any_of(typed, isDigit) || keys.count(typed) == 0) return typed;
     static const QString letters = "AQZW", meant = "QAWZ";
     QString code = typed.toUpper();
@@ -58,7 +59,7 @@ QString scannedDeviceNumber(const QString& scanned) {
 }
 
 QString readBarcode(const QString& typed) {
-    const QString code = normalizeDeviceIdentifier(asMeant(typed));
+    const QString code = normalizeDeviceIdentifier(withoutKeyboardMistakes(typed));
     const QString number = scannedDeviceNumber(code);
     if (isValidImei(number)) return number;
     const bool isModel = code.startsWith("1P");  // its maker's name for it

@@ -10,7 +10,7 @@
 
 namespace {
 
-TextValue upToItsLength(const TextValue& before, const TextValue& now) {
+TextValue atMostItsLength(const TextValue& before, const TextValue& now) {
     const bool isImei = std::ranges::all_of(now.text, [](QChar letter) { return letter.isDigit(); });
     return atMost(isImei ? 15 : 20)(before, now);
 }
@@ -59,7 +59,7 @@ TextInput numberInput(const Context& context, const auto& field, const QString& 
 
 std::vector<TextFormatter> deviceNumberFormatters(std::optional<DeviceCode> kind) {
     if (kind == DeviceCode::Imei) return {azertyDigitFormatter, keepDigits(), atMost(15)};
-    return {azertyDigitFormatter, keepOnly(isCodeLetter), upperCaseFormatter, upToItsLength};
+    return {azertyDigitFormatter, keepOnly(isCodeLetter), upperCaseFormatter, atMostItsLength};
 }
 
 View ImeiSerialField::build(Context& context) const {

@@ -188,7 +188,8 @@ class PickerSheet::State : public ViewState<PickerSheet> {
         };
         const View results = Column{.children = {Expanded{list(context)}, addButton(side)}};
         return Column{.children = {SheetHeader{picker.title},
-                                   Box{.padding = {side, 0, side, gap12}, .child = KeyWatch{moves, search}}, ways(side),
+                                   Box{.padding = {side, 0, side, gap12}, .child = KeyWatch{moves, search}},
+                                   buttonsAbove(side),
                                    Shrinking{Box{.height = height(themeOf(context)), .child = results}}}};
     }
 
@@ -199,7 +200,7 @@ class PickerSheet::State : public ViewState<PickerSheet> {
         return isLong ? 400 : 240;
     }
 
-    View ways(double side) {
+    View buttonsAbove(double side) {
         const AnyPicker& picker = *view().picker;
         std::vector<AppButton> buttons;
         const auto offer = [&](const QString& label, const QString& icon, Task<void> (State::*run)()) {

@@ -14,7 +14,7 @@ View backButton(const std::function<void()>& onBack) {
     return IconOnlyButton{.icon = "arrow-left", .label = "Retour", .onTap = onBack};
 }
 
-// Where the frame of a page has its content.
+// The area that the frame of a page gives to its content.
 struct ContentLayout {
     double margin = gap16, maxWidth = 0;
     double below = gap24;

@@ -4,13 +4,13 @@
 
 namespace {
 
-struct Means {
+struct PaymentDetails {
     const char *code, *label, *icon, *kind;
     QColor AccentPalette::*color;
 };
 
 #pragma clang diagnostic error "-Wswitch"  // none may be missing
-Means detailsOf(ModePaiement method) {
+PaymentDetails detailsOf(ModePaiement method) {
     constexpr auto sky = &AccentPalette::sky, violet = &AccentPalette::violet;
     switch (method) {
         case ModePaiement::especes: return {"especes", "Espèces", "banknote", "Cash physique", violet};

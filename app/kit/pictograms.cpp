@@ -7,7 +7,7 @@
 
 namespace {
 
-// Places are shares of the width and of the height; radii are shares of the width. All lines are painted together at
+// Positions are shares of the width and of the height; radii are shares of the width. All lines are painted together at
 // the end: where translucent ones cross they would show brighter.
 class Drawing {
 public:

@@ -58,9 +58,9 @@ struct EndingCard {
 };
 
 class EndingCard::State final : public ViewState<EndingCard> {
-    void opened() override { start(closeInTheEnd()); }
+    void opened() override { start(closeAtEnd()); }
     void closed() override { view().end.resolve({}); }
-    Task<void> closeInTheEnd() {
+    Task<void> closeAtEnd() {
         co_await view().end;
         if (isShown()) closeOverlay(context());
     }

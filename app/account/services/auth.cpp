@@ -26,7 +26,7 @@ Task<QrLoginStatus> statusIn(Task<Json> answer) {
     co_return readQrLoginStatus(jsonAt(co_await std::move(answer), "data"));
 }
 
-Json accepted(Json form) {
+Json withAcceptedTerms(Json form) {
     form["conditions_acceptees"] = true;
     form["conditions_version"] = termsVersion;
     return form;
@@ -47,7 +47,7 @@ Task<SessionModel> AuthService::registerShop(Registration registration) const {
               {"mot_de_passe", registration.code},
               {"mot_de_passe_confirmation", registration.confirmation}};
     if (!registration.referralCode.isEmpty()) form["code_parrainage"] = registration.referralCode;
-    return recordIn<SessionModel>(client_.post("/auth/inscription", accepted(form)));
+    return recordIn<SessionModel>(client_.post("/auth/inscription", withAcceptedTerms(form)));
 }
 
 Task<SessionModel> AuthService::signInWithApple(AppleIdentity identity) const {
@@ -63,7 +63,7 @@ Task<SessionModel> AuthService::registerWithApple(SocialSignUpRequired identity,
     if (identity.email) form["email"] = *identity.email;
     form["fournisseur_social"] = "apple";
     form["identifiant_social"] = identity.identifiantSocial;
-    return recordIn<SessionModel>(client_.post("/auth/inscription", accepted(form)));
+    return recordIn<SessionModel>(client_.post("/auth/inscription", withAcceptedTerms(form)));
 }
 
 Task<std::optional<QString>> AuthService::changeCode(QString current, QString newCode, QString confirmation) const {

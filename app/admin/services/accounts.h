@@ -39,5 +39,5 @@ Task<QString> suspendAccount(Providers providers, qint64 id);
 Task<QString> reactivateAccount(Providers providers, qint64 id);
 Task<QString> verifyAccount(Providers providers, qint64 id);
 
-// Takes the place of the account's own secret code. It is told this once and kept nowhere.
+// Replaces the account's own secret code. It is told this once and kept nowhere.
 Task<QString> createOneTimeCode(Providers providers, qint64 id);

@@ -19,7 +19,7 @@ Task<std::optional<WrittenTip>> tipNow(Providers providers, qint64 id) {
     co_return tip == tips.end() ? std::nullopt : std::optional{*tip};
 }
 
-std::optional<bool> truthIn(const Json& value) {
+std::optional<bool> jsonBool(const Json& value) {
     return value.is_boolean() ? std::optional{value.get<bool>()} : std::nullopt;
 }
 
@@ -28,7 +28,7 @@ std::optional<bool> truthIn(const Json& value) {
 Fields WrittenTip::fields() const {
     return {
         "WrittenTip",
-        {{"id", id, required}, {"titre", titre, jsonText}, {"texte", texte, jsonText}, {"active", active, truthIn}}};
+        {{"id", id, required}, {"titre", titre, jsonText}, {"texte", texte, jsonText}, {"active", active, jsonBool}}};
 }
 
 const Loader<Tips> writtenTipsProvider{[](Ref ref) { return watchShopData(ref).get<Tips>(tipsPath); }};

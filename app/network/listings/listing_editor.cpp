@@ -258,17 +258,17 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
         if (!isShown() || !draft || !entry_.draft().isSameAs(kept_)) co_return;
         entry_.fill(*draft);
         kept_ = entry_.draft();
-        showAnew(true);
+        rebuildFields(true);
     }
 
     void clear() {
         form_.forgetErrors();
         beginDraft();
         discardDraft();
-        showAnew(false);
+        rebuildFields(false);
     }
 
-    void showAnew(bool isRestored) {
+    void rebuildFields(bool isRestored) {
         isRestored_ = isRestored;
         opensDetails_ = isRestored && entry_.hasDetails();
         ++generation_;
@@ -413,7 +413,7 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
     }
 
     // Stands in place of the form when the listing was saved but its publication has failed.
-    MessageState whatIsLeft() const {
+    MessageState savedMessage() const {
         if (made_->statut == u"active") return {.icon = "circle-check", .message = "Votre annonce est en ligne"};
         return {
             .icon = "circle-check",
@@ -446,7 +446,7 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
         return FormPage{
             .title = pageTitle,
             .subtitle = "À vendre, je cherche ou arrivage : seules les questions utiles à chaque nature.",
-            .fields = made_ ? std::vector<View>{whatIsLeft()} : fields(**shop),
+            .fields = made_ ? std::vector<View>{savedMessage()} : fields(**shop),
             .form = form_,
             .holdsEntry = made_ ? std::optional{false} : std::nullopt,
             .leaveQuestion = Question{.title = "Quitter cette annonce ?",
@@ -478,7 +478,7 @@ class SharedPhotosIntake::State final : public ViewState<SharedPhotosIntake> {
             start(receive(jsonAt(shared, "files")));
             reply.success();
         });
-        signingIn_ = providers().listen([this] { handOver(); }, sessionProvider);
+        signingIn_ = providers().listen([this] { openEditorForShared(); }, sessionProvider);
     }
     void closed() override { answerChannel(sharingEventsChannel, {}); }
 
@@ -488,10 +488,10 @@ class SharedPhotosIntake::State final : public ViewState<SharedPhotosIntake> {
             photos.push_back({photo.fileName, photo.bytes});
         if (photos.empty()) co_return;
         sharePhotos(providers(), std::move(photos));
-        handOver();
+        openEditorForShared();
     }
 
-    void handOver() {
+    void openEditorForShared() {
         if (waitingPhotos(providers()).empty()) return;  // else a starting program would go on to the editor
         if (redirectedLocation(providers(), editorPath) == editorPath) goOrPush(providers(), editorPath);
     }

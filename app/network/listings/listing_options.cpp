@@ -38,36 +38,36 @@ std::vector<Action> ownListingOptions(const Context& from, const PublicationMode
         return [=] { start(tellOutcome(from, step(from, listing), success)); };
     };
     const bool hasShop = listing.boutique && listing.boutique->id, isOnline = listing.statut == u"active";
-    std::vector<Action> ways{{.label = "Publier sur mes réseaux",
-                              .icon = "image",
-                              .onTap = [from, listing] { start(openListingPicture(from, listing)); },
-                              .subtitle = "Une image pour WhatsApp, Insta, TikTok, Snap"},
-                             {.label = "Modifier l’annonce",
-                              .icon = "pencil",
-                              .onTap = [from, id = listing.id] { start(openListingEdit(from, id)); },
-                              .subtitle = "Corriger le prix, le texte, la quantité",
-                              .whyNot = hasShop ? "" : "Cette annonce n’est rattachée à aucune boutique."}};
+    std::vector<Action> options{{.label = "Publier sur mes réseaux",
+                                 .icon = "image",
+                                 .onTap = [from, listing] { start(openListingPicture(from, listing)); },
+                                 .subtitle = "Une image pour WhatsApp, Insta, TikTok, Snap"},
+                                {.label = "Modifier l’annonce",
+                                 .icon = "pencil",
+                                 .onTap = [from, id = listing.id] { start(openListingEdit(from, id)); },
+                                 .subtitle = "Corriger le prix, le texte, la quantité",
+                                 .whyNot = hasShop ? "" : "Cette annonce n’est rattachée à aucune boutique."}};
     if (isOnline)
-        ways.push_back({.label = "Masquer du réseau",
-                        .icon = "eye-off",
-                        .onTap = run(hideListing, "Annonce masquée : le réseau ne la voit plus."),
-                        .subtitle = "Elle sort du fil, vous la gardez"});
+        options.push_back({.label = "Masquer du réseau",
+                           .icon = "eye-off",
+                           .onTap = run(hideListing, "Annonce masquée : le réseau ne la voit plus."),
+                           .subtitle = "Elle sort du fil, vous la gardez"});
     else
-        ways.push_back({.label = "Republier",
-                        .icon = "eye",
-                        .onTap = run(republishListing, "Annonce republiée : le réseau la voit."),
-                        .subtitle = "La remettre sous les yeux du réseau"});
+        options.push_back({.label = "Republier",
+                           .icon = "eye",
+                           .onTap = run(republishListing, "Annonce republiée : le réseau la voit."),
+                           .subtitle = "La remettre sous les yeux du réseau"});
     if (isOnline && !isSoldOut(listing))
-        ways.push_back({.label = "Marquer « stock épuisé »",
-                        .icon = "package-x",
-                        .onTap = run(markSoldOut, "Marquée « stock épuisé »."),
-                        .subtitle = "L’appareil est parti, l’annonce le dit"});
-    ways.push_back({.label = "Supprimer définitivement",
-                    .icon = "trash-2",
-                    .onTap = [from, listing, onDeleted] { start(confirmDeletion(from, listing, onDeleted)); },
-                    .subtitle = "Elle disparaît pour de bon",
-                    .isDestructive = true});
-    return ways;
+        options.push_back({.label = "Marquer « stock épuisé »",
+                           .icon = "package-x",
+                           .onTap = run(markSoldOut, "Marquée « stock épuisé »."),
+                           .subtitle = "L’appareil est parti, l’annonce le dit"});
+    options.push_back({.label = "Supprimer définitivement",
+                       .icon = "trash-2",
+                       .onTap = [from, listing, onDeleted] { start(confirmDeletion(from, listing, onDeleted)); },
+                       .subtitle = "Elle disparaît pour de bon",
+                       .isDestructive = true});
+    return options;
 }
 
 namespace {
@@ -120,26 +120,26 @@ std::vector<Action> listingOptions(const Context& from, const PublicationModel& 
                                    const std::function<void()>& onDeleted) {
     const Reader& reader = from.read(readerProvider);
     if (reader.canChange(listing)) return ownListingOptions(from, listing, onDeleted);
-    std::vector<Action> ways{{.label = "Publier sur mes réseaux",
-                              .icon = "image",
-                              .onTap = [from, listing] { start(openListingPicture(from, listing)); },
-                              .subtitle = "Une image, sans lien ni prix revendeur"},
-                             {.label = "Envoyer à un confrère",
-                              .icon = "share-2",
-                              .onTap = [from, listing] { start(shareLink(from, listing)); },
-                              .subtitle = "Le lien de l’annonce sur Tolvi"}};
-    if (reader.owns(listing)) return ways;
+    std::vector<Action> options{{.label = "Publier sur mes réseaux",
+                                 .icon = "image",
+                                 .onTap = [from, listing] { start(openListingPicture(from, listing)); },
+                                 .subtitle = "Une image, sans lien ni prix revendeur"},
+                                {.label = "Envoyer à un confrère",
+                                 .icon = "share-2",
+                                 .onTap = [from, listing] { start(shareLink(from, listing)); },
+                                 .subtitle = "Le lien de l’annonce sur Tolvi"}};
+    if (reader.owns(listing)) return options;
     if (const auto& author = listing.auteur)
-        ways.push_back(
+        options.push_back(
             {.label = "Donner un avis",
              .icon = "star",
              .onTap = [from, id = author->id, name = author->nom] { start(openOrdersToReview(from, id, name)); },
              .subtitle = "Sur une commande livrée avec lui"});
-    ways.push_back({.label = "Signaler",
-                    .icon = "flag",
-                    .onTap = [from, id = listing.id] { start(openReport(from, id)); },
-                    .isDestructive = true});
-    return ways;
+    options.push_back({.label = "Signaler",
+                       .icon = "flag",
+                       .onTap = [from, id = listing.id] { start(openReport(from, id)); },
+                       .isDestructive = true});
+    return options;
 }
 
 Task<void> openListingOptions(Context from, PublicationModel listing) {

@@ -98,7 +98,7 @@ class PictureSheet::State final : public ViewState<PictureSheet> {
         caption_.setText(written_);
     }
 
-    Task<void> handOver() {
+    Task<void> sharePicture() {
         const QString name = QString{"tolvi_annonce_%1.png"}.arg(view().listing.id);
         try {
             const QImage picture = pictureOf(picture_, sharpness).toImage();
@@ -114,7 +114,7 @@ class PictureSheet::State final : public ViewState<PictureSheet> {
     }
 
     Task<void> share() {
-        if (co_await form_.save([this] { return handOver(); }) && isShown()) closeOverlay(context());
+        if (co_await form_.save([this] { return sharePicture(); }) && isShown()) closeOverlay(context());
     }
 
     View build(Context&) override {

@@ -19,7 +19,7 @@
 #include "app/network/services/shops.h"
 #include "engine/views/pager.h"
 
-// One listing, with all that it tells and the ways to its seller.
+// One listing, with all its details, and the buttons that lead to its seller.
 
 namespace {
 
@@ -132,7 +132,7 @@ View headline(const PublicationModel& listing, const Theme& theme) {
     return line;
 }
 
-View whereAndWhen(const PublicationModel& listing, const Theme& theme) {
+View townAndDate(const PublicationModel& listing, const Theme& theme) {
     QStringList facts{townOf(listing), formatRelativeTime(dateOf(listing))};
     if (const auto views = listing.engagement ? listing.engagement->vues : std::nullopt)
         facts += formatCountOf(*views, "vue");
@@ -241,16 +241,16 @@ struct SellerCard {
         const auto openIt = [context, shop, name = seller.name] { start(openShopPage(context, *shop, name)); };
         const AppButton look{
             .label = "Boutique", .look = ButtonLook::Outline, .icon = "store", .isWide = true, .onTap = openIt};
-        Row ways{.gap = gap8, .children = {Expanded{look}}};
+        Row buttons{.gap = gap8, .children = {Expanded{look}}};
         const View kept = PulsingPlaceholder{.height = theme.controlHeight, .radius = theme.controlRadius};
         if (!page.hasFailed() && !context.watch(readerProvider).ownsShop(*shop))
-            ways.children.push_back(Expanded{page.hasData() ? View{FollowButton{*page}} : kept});
+            buttons.children.push_back(Expanded{page.hasData() ? View{FollowButton{*page}} : kept});
         return BorderedCard{.padding = 0,
                             .child = Column{.children = {Tap{.onTap = openIt,
                                                              .spokenLabel = "Voir la boutique " + seller.name,
                                                              .radius = theme.cardRadius,
                                                              .child = head},
-                                                         Box{.padding = {gap12, 0, gap12, gap12}, .child = ways}}}};
+                                                         Box{.padding = {gap12, 0, gap12, gap12}, .child = buttons}}}};
     }
 };
 
@@ -309,7 +309,7 @@ View description(const PublicationModel& listing, const Theme& theme) {
         Column{.gap = gap8,
                .children = {headline(listing, theme),
                             Text{listing.titre, {.size = theme.text.extraLarge, .weight = 600, .lineHeight = 1.25}},
-                            whereAndWhen(listing, theme)}}};
+                            townAndDate(listing, theme)}}};
     const std::vector<Fact> facts = factsOf(listing);
     if (isArrival(listing))
         add("Contenu du lot", LotLines{listing});
@@ -342,35 +342,36 @@ class ListingScreen::State final : public ViewState<ListingScreen> {
         co_await writeTo(context(), listing.auteur->id, sellerOf(listing).name, listing.id);
     }
 
-    std::vector<Action> waysToSeller(const PublicationModel& listing) {
+    std::vector<Action> sellerActions(const PublicationModel& listing) {
         const Reader& reader = context().watch(readerProvider);
         if (!listing.auteur || reader.owns(listing)) return {};
-        std::vector<Action> ways;
+        std::vector<Action> actions;
         const QString name = sellerOf(listing).name, phone = listing.auteur->telephone.value_or(QString{}).trimmed();
         const QString greeting =
             isWanted(listing) ? "Bonjour, je vous écris depuis Tolvi : j’ai le modèle que vous cherchez (« %1 »)."
                               : "Bonjour, je vous écris depuis Tolvi pour votre annonce « %1 ».";
         if (!phone.isEmpty())
-            ways.push_back(
+            actions.push_back(
                 {.label = "Appeler",
                  .icon = "phone",
                  .onTap = [=, this] { start(showContactSheet(context(), name, phone, greeting.arg(listing.titre))); },
                  .subtitle = "Appeler le vendeur"});
-        ways.push_back({.label = isWriting_          ? "Ouverture…"
-                                 : isWanted(listing) ? "J’ai ce modèle"
-                                                     : "Message",
-                        .icon = "message-circle",
-                        .onTap = [this, listing] { start(write(listing)); },
-                        .subtitle = isWanted(listing) ? "Répondre : j’ai ce modèle" : "Envoyer un message au vendeur",
-                        .isBusy = isWriting_,
-                        .isMain = !reader.canOrder(listing)});
+        actions.push_back(
+            {.label = isWriting_          ? "Ouverture…"
+                      : isWanted(listing) ? "J’ai ce modèle"
+                                          : "Message",
+             .icon = "message-circle",
+             .onTap = [this, listing] { start(write(listing)); },
+             .subtitle = isWanted(listing) ? "Répondre : j’ai ce modèle" : "Envoyer un message au vendeur",
+             .isBusy = isWriting_,
+             .isMain = !reader.canOrder(listing)});
         if (reader.canOrder(listing))
-            ways.push_back({.label = "Commander",
-                            .icon = "shopping-cart",
-                            .onTap = [this, listing] { start(orderListing(context(), listing)); },
-                            .subtitle = "Passer une commande au vendeur",
-                            .isMain = true});
-        return ways;
+            actions.push_back({.label = "Commander",
+                               .icon = "shopping-cart",
+                               .onTap = [this, listing] { start(orderListing(context(), listing)); },
+                               .subtitle = "Passer une commande au vendeur",
+                               .isMain = true});
+        return actions;
     }
 
     View build(Context& context) override {
@@ -381,7 +382,7 @@ class ListingScreen::State final : public ViewState<ListingScreen> {
             return RecordPage{
                 .title = title,
                 .sections = {whileLoading(loadStateOf(listing, "Cette annonce n’a pas pu être chargée."), retry)}};
-        const std::vector<Action> ways = waysToSeller(*listing);
+        const std::vector<Action> actions = sellerActions(*listing);
         const std::function<void()> leave = [context] { popOrGoDashboard(context); };
         const std::vector<View> menu{
             ActionsMenuButton{listingOptions(context, *listing, [context] { popPage(context); })}};
@@ -389,12 +390,13 @@ class ListingScreen::State final : public ViewState<ListingScreen> {
             return HeaderPage{
                 .header = PageHeader{.title = title, .onBack = leave, .actions = menu},
                 .body = content(context, *listing),
-                .footer = ways.empty() ? View{}
-                                       : Wrap{.gap = gap8, .rowGap = gap8, .children = keepingFocus(buttonsFor(ways))},
+                .footer = actions.empty()
+                              ? View{}
+                              : Wrap{.gap = gap8, .rowGap = gap8, .children = keepingFocus(buttonsFor(actions))},
                 .maxWidth = widestPage};
         return Column{.children = {ScreenTopBar{.title = title, .onBack = leave, .actions = menu},
                                    Expanded{FootedPage{content(context, *listing),
-                                                       ways.empty() ? View{} : buttonRow(buttonsFor(ways))}}}};
+                                                       actions.empty() ? View{} : buttonRow(buttonsFor(actions))}}}};
     }
 
     bool isWriting_ = false;

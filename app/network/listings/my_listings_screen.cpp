@@ -138,7 +138,7 @@ View narrowRow(const Context& page, const PublicationModel& listing) {
         .onTap = opening(page, listing)};
 }
 
-View wayToShowcase(const Context& page) {
+View showcaseTile(const Context& page) {
     const auto& shop = page.watch(myShopProvider);
     if (!shop.hasData() || !*shop) return {};
     const auto open = [page, id = (*shop)->id, name = (*shop)->nom] { start(openShopPage(page, id, name)); };
@@ -181,7 +181,7 @@ View MyListingsScreen::build(Context& context) const {
         if (kind.isSet()) listings = listings.only([&](const auto& each) { return each.type == kind.value; });
     } else {
         const auto filter = chosenIn(context, narrowFilterProvider);
-        page.lead = wayToShowcase(context);
+        page.lead = showcaseTile(context);
         page.filters = {filterBy(context, filter,
                                  {{"Toutes", FiltreMesAnnonces::toutes},
                                   {"Actives", FiltreMesAnnonces::actives},

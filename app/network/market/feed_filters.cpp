@@ -11,7 +11,7 @@
 namespace {
 
 // A choice while it is made: the sheet keeps it until it is confirmed, the column beside the feed doesn't.
-struct Edit {
+struct FilterEdit {
     FeedChoice now;
     std::function<void(const FeedChoice& choice)> change;
 
@@ -24,7 +24,8 @@ struct Edit {
 };
 
 template <class T>
-View chips(const Edit& edit, const QString& label, std::optional<T> FeedFilter::*part, const FeedOptions<T>& options) {
+View chips(const FilterEdit& edit, const QString& label, std::optional<T> FeedFilter::*part,
+           const FeedOptions<T>& options) {
     using Value = std::optional<T>;
     ChoiceField<Value> field{
         .label = label,
@@ -55,7 +56,7 @@ OptionSelectField<T> select(const QString& label, const T& chosen, const FeedOpt
     return field;
 }
 
-View select(const Edit& edit, const QString& label, const QString& placeholder,
+View select(const FilterEdit& edit, const QString& label, const QString& placeholder,
             std::optional<QString> FeedFilter::*part, const FeedOptions<QString>& options) {
     auto field = select(label, (edit.now.filter.*part).value_or(QString{}), options);
     field.placeholder = placeholder;
@@ -66,7 +67,7 @@ View select(const Edit& edit, const QString& label, const QString& placeholder,
     return field;
 }
 
-View orderField(const Edit& edit, const QString& label) {
+View orderField(const FilterEdit& edit, const QString& label) {
     auto field = select(label, edit.now.filter.tri, feedOrders);
     field.picker.title = "Trier par";
     field.onChanged = [edit](const PickerOption<TriFil>& option) { edit.set(&FeedFilter::tri, option.value); };
@@ -108,7 +109,7 @@ class FeedFilterSheet::State final : public ViewState<FeedFilterSheet> {
     void apply() {
         if (!form_.accepts()) return;
         setPrices(choice_.filter, lowest_.number(), highest_.number());
-        choose(context(), choice_);
+        setFeedChoice(context(), choice_);
         leaveSheet(context());
     }
 
@@ -130,7 +131,7 @@ class FeedFilterSheet::State final : public ViewState<FeedFilterSheet> {
         return FieldWithError{.label = "Nature", .field = chips};
     }
 
-    std::vector<View> more(const Edit& edit) {
+    std::vector<View> more(const FilterEdit& edit) {
         if (!showsMore_)
             return {AppButton{.label = "Plus de filtres",
                               .look = ButtonLook::Outline,
@@ -146,7 +147,7 @@ class FeedFilterSheet::State final : public ViewState<FeedFilterSheet> {
 
     View build(Context& context) override {
         const Theme& theme = themeOf(context);
-        const Edit edit{choice_, [this](const FeedChoice& choice) { setChoice(choice); }};
+        const FilterEdit edit{choice_, [this](const FeedChoice& choice) { setChoice(choice); }};
         const auto count = restrictionsOf(choice_).size();
         const char* several = count > 1 ? "s" : "";
         const bool holdsAny = count > 0 || !lowest_.text().isEmpty() || !highest_.text().isEmpty();
@@ -209,17 +210,20 @@ View feedFilterChips(Context& context) {
     if (restrictions.empty()) return {};
     Wrap chips{.gap = gap8, .rowGap = gap8};
     for (const FeedRestriction& each : restrictions)
-        chips.children.push_back(keyed(
-            each.label, RemovableChip{each.label, [context, without = each.without] { choose(context, without); }}));
+        chips.children.push_back(keyed(each.label, RemovableChip{each.label, [context, without = each.without] {
+                                                                     setFeedChoice(context, without);
+                                                                 }}));
     if (restrictions.size() > 1)
-        chips.children.push_back(ChoicePill{
-            .label = "Tout effacer", .onTap = [context, rest = withoutFilters(choice)] { choose(context, rest); }});
+        chips.children.push_back(ChoicePill{.label = "Tout effacer", .onTap = [context, rest = withoutFilters(choice)] {
+                                                setFeedChoice(context, rest);
+                                            }});
     return chips;
 }
 
 View FeedOrderField::build(Context& context) const {
     return orderField(
-        {context.watch(feedChoiceProvider), [context](const FeedChoice& choice) { choose(context, choice); }}, {});
+        {context.watch(feedChoiceProvider), [context](const FeedChoice& choice) { setFeedChoice(context, choice); }},
+        {});
 }
 
 namespace {
@@ -258,7 +262,7 @@ class FeedFilterColumn::State final : public ViewState<FeedFilterColumn> {
             setPrices(choice.filter, lowest_.number(), highest_.number());
             choice.filter.ville = townTyped(town_.trimmed());
             shown_ = choice.filter;
-            choose(context(), choice);
+            setFeedChoice(context(), choice);
         });
     }
 
@@ -268,10 +272,10 @@ class FeedFilterColumn::State final : public ViewState<FeedFilterColumn> {
         lowest_.setNumber({});
         highest_.setNumber({});
         town_.setText({});
-        choose(context(), {});
+        setFeedChoice(context(), {});
     }
 
-    View kinds(const Edit& edit) {
+    View kinds(const FilterEdit& edit) {
         const auto& now = edit.now.kinds;
         const auto pill = [&](const QString& label, const std::set<TypeAnnonce>& kinds) {
             return ChoicePill{.label = label, .isSelected = now == kinds, .onTap = [edit, kinds] {
@@ -285,7 +289,7 @@ class FeedFilterColumn::State final : public ViewState<FeedFilterColumn> {
         return FieldWithError{.label = "Type d’annonce", .field = pills};
     }
 
-    View brands(Context& context, const Edit& edit) {
+    View brands(Context& context, const FilterEdit& edit) {
         const auto& known = context.watch(brandsProvider);
         if (!known.hasData() && known.isLoading)
             return FieldWithError{.label = "Marque",
@@ -312,8 +316,8 @@ class FeedFilterColumn::State final : public ViewState<FeedFilterColumn> {
     }
 
     View build(Context& context) override {
-        const Edit edit{context.watch(feedChoiceProvider),
-                        [context](const FeedChoice& choice) { choose(context, choice); }};
+        const FilterEdit edit{context.watch(feedChoiceProvider),
+                              [context](const FeedChoice& choice) { setFeedChoice(context, choice); }};
         setFields(edit.now.filter);
         const View flash = LabeledSwitchRow{
             .label = "Ventes flash uniquement", .isOn = edit.now.isFlashOnly, .onChanged = [edit](bool isOn) {

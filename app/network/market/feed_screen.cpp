@@ -67,9 +67,10 @@ View entryTiles(const Context& context) {
     const AccentPalette& accents = themeOf(context).accents;
     Grid tiles{.tileWidth = 200, .columns = 4, .gap = gap12, .rowGap = gap12};
     for (const KindEntry& entry : kindEntries())
-        tiles.children.push_back(EntryTile{
-            entry.kinds.contains(TypeAnnonce::recherche) ? "Demandes" : entry.title, entry.subtitle, entry.icon,
-            accents.*entry.color, [context, &entry] { choose(context, entry.in(context.read(feedChoiceProvider))); }});
+        tiles.children.push_back(EntryTile{entry.kinds.contains(TypeAnnonce::recherche) ? "Demandes" : entry.title,
+                                           entry.subtitle, entry.icon, accents.*entry.color, [context, &entry] {
+                                               setFeedChoice(context, entry.in(context.read(feedChoiceProvider)));
+                                           }});
     tiles.children.push_back(EntryTile{"Chercher", "Un modèle, une marque, et qui monte en ce moment", "trending-up",
                                        accents.emerald, wayTo(context, "/recherche")});
     return tiles;
@@ -80,7 +81,7 @@ View searchChip(const Context& context, const FeedChoice& choice) {
     if (searchedText(choice).isEmpty()) return {};
     FeedChoice without = choice;
     without.text.clear();
-    return RemovableChip{"« " + searchedText(choice) + " »", [context, without] { choose(context, without); }};
+    return RemovableChip{"« " + searchedText(choice) + " »", [context, without] { setFeedChoice(context, without); }};
 }
 
 struct NumberedListings {
@@ -128,7 +129,7 @@ class NumberedListings::State final : public ViewState<NumberedListings> {
         const auto turnTo = [&](qint64 page) {
             return actionIf(page >= 1 && page <= last, [this, page] {
                 providers().set(feedPageNumberProvider, page);
-                showHead();
+                scrollToHead();
             });
         };
         return PagerBar{
@@ -136,7 +137,7 @@ class NumberedListings::State final : public ViewState<NumberedListings> {
     }
 
     // The focus comes along, if it turned the page, and goes on from there to the listings.
-    void showHead() {
+    void scrollToHead() {
         const QWidget* focused = QApplication::focusWidget();
         if (focused && context().part()->holds(*focused)) giveFocus(*head_);
         reveal(*head_->part());
@@ -161,7 +162,7 @@ class NumberedListings::State final : public ViewState<NumberedListings> {
                 "Élargissez les critères, ou publiez une recherche : les confrères qui ont le modèle vous répondront.",
             .actions = {wishButton(context, text), AppButton{.label = "Tout le fil",
                                                              .look = ButtonLook::Outline,
-                                                             .onTap = [context] { choose(context, {}); }}}};
+                                                             .onTap = [context] { setFeedChoice(context, {}); }}}};
     }
 
     std::optional<NumberedFeed> asked_;
@@ -257,7 +258,7 @@ struct KindTile {
         return Tap{
             .onTap =
                 [context, entry = &entry, onShow = onShow] {
-                    choose(context, entry->in(context.read(feedChoiceProvider)));
+                    setFeedChoice(context, entry->in(context.read(feedChoiceProvider)));
                     onShow();
                 },
             .role = Role::Tab,
@@ -295,7 +296,7 @@ class NarrowFeed::State final : public ViewState<NarrowFeed> {
             : entry.isFlashOnly ? View{ListingStrip{*known}}
                                 : View{ArrivalStrip{*known}};
         const auto showAll = [this, &entry] {
-            choose(context(), entry.in(context().read(feedChoiceProvider)));
+            setFeedChoice(context(), entry.in(context().read(feedChoiceProvider)));
             scroll_.glideTo(0);
         };
         return Landmark{shown_[index], MarketShelf{.title = entry.title,

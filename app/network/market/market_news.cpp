@@ -125,9 +125,9 @@ struct DealCard {
         };
         const View gap =
             deal.ecartPct ? View{AppBadge{QString{"%1 %"}.arg(deal.ecartPct), theme.accents.emerald}} : View{};
-        const View way = Row{.gap = gap4,
-                             .children = {Text{"Voir l’offre", {.weight = 500, .color = link, .maxLines = 1}},
-                                          Icon{"chevron-right", 16, link}}};
+        const View details = Row{.gap = gap4,
+                                 .children = {Text{"Voir l’offre", {.weight = 500, .color = link, .maxLines = 1}},
+                                              Icon{"chevron-right", 16, link}}};
         const QString shop = deal.boutique.value_or(QString{});
         return BorderedCard{
             .onTap = openerOf(context, deal.publicationId),
@@ -142,7 +142,7 @@ struct DealCard {
                                      shop.isEmpty() ? View{} : Text{shop, small}}},
                     Row{.gap = gap12,
                         .children = {price("Prix demandé", asked, emerald),
-                                     price("Prix moyen Tolvi", usual, theme.foreground), way}}}}};
+                                     price("Prix moyen Tolvi", usual, theme.foreground), details}}}}};
     }
 };
 
@@ -287,7 +287,7 @@ class MarketNews::State final : public ViewState<MarketNews> {
 
     View linkTo(SectionMarche section) {
         const auto open = [from = context(), section] { ::start(openSection(from, section)); };
-        return Row{.along = Along::End, .children = {wayToAll(sectionOf(section).title, open)}};
+        return Row{.along = Along::End, .children = {showAllButton(sectionOf(section).title, open)}};
     }
 
     std::optional<SectionMarche> open_;

@@ -17,7 +17,7 @@ static void loadAgain(const Providers& providers, const Loader<T, Key>& loader, 
 }
 
 // The feed is loaded again even when the same choice is made once more.
-void choose(const Providers& providers, const FeedChoice& choice) {
+void setFeedChoice(const Providers& providers, const FeedChoice& choice) {
     loadAgain(providers, feedProvider, choice);
     loadAgain(providers, feedPageProvider, NumberedFeed{choice});
     providers.set(feedChoiceProvider, choice);
@@ -43,11 +43,11 @@ Task<void> publishWish(Context from, QString model) {
 
 void openTab(const Providers& providers, MarketTab tab) {
     FeedChoice choice = providers.read(feedChoiceProvider);
-    if (tab == MarketTab::Listings) choose(providers, withoutFilters(choice));
+    if (tab == MarketTab::Listings) setFeedChoice(providers, withoutFilters(choice));
     if (tab == MarketTab::Arrivals) {
         choice.isFlashOnly = false;
         choice.kinds = {TypeAnnonce::arrivage};
-        choose(providers, choice);
+        setFeedChoice(providers, choice);
     }
     static constexpr const char* paths[]{"/fil", "/recherche", "/fil", "/boutiques"};
     goOrPush(providers, paths[int(tab)]);
@@ -83,7 +83,7 @@ View MarketPage::build(Context& context) const {
     return HeaderPage{.header = Column{.gap = gap12, .children = {header, tabs}}, .body = body, .maxWidth = 1280};
 }
 
-AppButton wayToAll(const QString& title, std::function<void()> onTap) {
+AppButton showAllButton(const QString& title, std::function<void()> onTap) {
     return {.label = "Voir tout",
             .look = ButtonLook::Ghost,
             .size = ButtonSize::Small,
@@ -102,8 +102,9 @@ View MarketShelf::build(Context& context) const {
     const View texts =
         Column{.children = {Text{title, {.size = theme.text.large, .weight = 600, .maxLines = 1}},
                             Text{subtitle, {.size = theme.text.small, .color = theme.mutedText, .maxLines = 1}}}};
-    return Column{.gap = gap12,
-                  .children = {Row{.gap = gap12,
-                                   .children = {badge, Expanded{texts}, onAll ? View{wayToAll(title, onAll)} : View{}}},
-                               content}};
+    return Column{
+        .gap = gap12,
+        .children = {
+            Row{.gap = gap12, .children = {badge, Expanded{texts}, onAll ? View{showAllButton(title, onAll)} : View{}}},
+            content}};
 }

@@ -15,7 +15,7 @@ struct MarketPage {
     View build(Context& context) const;
 };
 
-void choose(const Providers& providers, const FeedChoice& choice);
+void setFeedChoice(const Providers& providers, const FeedChoice& choice);
 
 // Looks a model up, wherever it was read.
 std::function<void()> searchOf(const Context& context, const QString& model);
@@ -23,7 +23,7 @@ std::function<void()> searchOf(const Context& context, const QString& model);
 // Asks the others for a model, in a listing of one's own. Nothing for who may not publish.
 View wishButton(const Context& context, const QString& model, ButtonLook look = ButtonLook::Primary);
 
-AppButton wayToAll(const QString& title, std::function<void()> onTap);
+AppButton showAllButton(const QString& title, std::function<void()> onTap);
 
 // A section of the market with a colour of its own.
 struct MarketShelf {

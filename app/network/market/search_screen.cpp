@@ -56,7 +56,7 @@ struct BrandTile {
             next.text.clear();
             next.filter.marqueId = brand.id;
             next.filter.marqueNom = brand.nom;
-            choose(context, next);
+            setFeedChoice(context, next);
         };
         const bool isChosen = context.watch(feedChoiceProvider).filter.marqueId == brand.id;
         const View mark = Box{.height = 64,
@@ -239,7 +239,7 @@ struct Discoveries {
 };
 
 // Only the first listings stand here. The feed has all of them, since it is narrowed by the same choice.
-View wayToOthers(const Context& context, qint64 total, qint64 shown) {
+View showAllInFeed(const Context& context, qint64 total, qint64 shown) {
     if (total <= shown) return {};
     const AppButton all{.label = "Voir les " + formatCountOf(total, "annonce"),
                         .look = ButtonLook::Outline,
@@ -261,7 +261,7 @@ struct Results {
         if (feed->all->empty()) return NothingFound{choice};
         return Column{
             .gap = gap24,
-            .children = {ListingRows{feed->all}, wayToOthers(context, feed->page.total, std::ssize(*feed->all)),
+            .children = {ListingRows{feed->all}, showAllInFeed(context, feed->page.total, std::ssize(*feed->all)),
                          StockHolders{text, true}}};
     }
 };

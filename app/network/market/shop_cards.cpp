@@ -58,20 +58,20 @@ class HolderCard::State final : public ViewState<HolderCard> {
                     .gap = gap12,
                     .children = {InitialsAvatar{.name = shop.nom, .photo = shop.logo.value_or(QString{}), .size = 44},
                                  Expanded{texts}, Icon{"chevron-right", 16, theme.mutedText}}}};
-        std::vector<AppButton> ways{{.label = isWriting_ ? "Ouverture…" : "Message",
-                                     .icon = "message-circle",
-                                     .isBusy = isWriting_,
-                                     .spokenLabel = "Envoyer un message à " + shop.nom,
-                                     .onTap = [this] { start(write()); }}};
+        std::vector<AppButton> buttons{{.label = isWriting_ ? "Ouverture…" : "Message",
+                                        .icon = "message-circle",
+                                        .isBusy = isWriting_,
+                                        .spokenLabel = "Envoyer un message à " + shop.nom,
+                                        .onTap = [this] { start(write()); }}};
         const QString phone = shop.telephone.value_or(QString{}).trimmed();
         if (!phone.isEmpty())
-            ways.push_back(
+            buttons.push_back(
                 {.label = "Appeler",
                  .look = ButtonLook::Outline,
                  .icon = "phone",
                  .spokenLabel = "Appeler " + shop.nom,
                  .onTap = [context, name = shop.nom, phone] { ::start(showContactSheet(context, name, phone)); }});
-        return BorderedCard{.padding = gap12, .child = Column{.gap = gap12, .children = {head, buttonRow(ways)}}};
+        return BorderedCard{.padding = gap12, .child = Column{.gap = gap12, .children = {head, buttonRow(buttons)}}};
     }
 
     bool isWriting_ = false;
@@ -136,7 +136,7 @@ View NothingFound::build(Context& context) const {
         .message = count == 1 ? "Ce filtre ne laisse passer aucune annonce du moment." : several,
         .actions = {AppButton{.label = "Élargir",
                               .look = ButtonLook::Outline,
-                              .onTap = [context, choice = choice] { choose(context, withoutFilters(choice)); }},
+                              .onTap = [context, choice = choice] { setFeedChoice(context, withoutFilters(choice)); }},
                     text.isEmpty() ? View{} : wishButton(context, text, ButtonLook::Outline)}};
     if (text.isEmpty()) return narrowed;
     return Column{.gap = gap24, .children = {narrowed, StockHolders{text, true}}};

@@ -14,8 +14,8 @@
 
 namespace {
 
-Task<void> showSheet(Context from, QString title, std::vector<Action> ways) {
-    co_await openActionSheet(from, title, ways);
+Task<void> openSheet(Context from, QString title, std::vector<Action> actions) {
+    co_await openActionSheet(from, title, actions);
 }
 
 Task<void> block(Context from, InterlocuteurModel partner) {
@@ -58,7 +58,7 @@ Task<bool> isInClientBook(Providers providers, QString phone) {
 
 // --- the menu
 
-std::vector<Action> waysToReach(const Context& from, const InterlocuteurModel& partner) {
+std::vector<Action> contactActions(const Context& from, const InterlocuteurModel& partner) {
     const QString phone = partner.telephone.value_or(QString{});
     if (phone.isEmpty()) return {{.label = "Copier le numéro", .icon = "copy", .whyNot = "Numéro non renseigné"}};
     return {{.label = phone,
@@ -69,32 +69,32 @@ std::vector<Action> waysToReach(const Context& from, const InterlocuteurModel& p
 }
 
 // The actions on the listing that the conversation is about.
-std::vector<Action> waysFromListing(const Context& from, const ConversationDetail& detail) {
+std::vector<Action> listingActions(const Context& from, const ConversationDetail& detail) {
     if (!detail.listing) return {};
     const PublicationModel& listing = *detail.listing;
     const Reader& reader = from.read(readerProvider);
     const BoutiqueAnnonceModel shop = listing.boutique.value_or(BoutiqueAnnonceModel{});
-    std::vector<Action> ways;
+    std::vector<Action> actions;
     if (isBy(listing, detail.partner->id) && reader.canOrder(listing))
-        ways.push_back({.label = "Passer une commande",
-                        .icon = "shopping-cart",
-                        .onTap = [from, listing] { start(orderListing(from, listing)); },
-                        .subtitle = "Avec cet appareil au panier"});
+        actions.push_back({.label = "Passer une commande",
+                           .icon = "shopping-cart",
+                           .onTap = [from, listing] { start(orderListing(from, listing)); },
+                           .subtitle = "Avec cet appareil au panier"});
     if (shop.id && !reader.ownsShop(*shop.id))
-        ways.push_back({.label = "Voir sa boutique", .icon = "store", .onTap = [from, shop] {
-                            start(openShopPage(from, *shop.id, shop.nom.value_or(QString{})));
-                        }});
-    return ways;
+        actions.push_back({.label = "Voir sa boutique", .icon = "store", .onTap = [from, shop] {
+                               start(openShopPage(from, *shop.id, shop.nom.value_or(QString{})));
+                           }});
+    return actions;
 }
 
-Action wayToKeep(const Context& from, const InterlocuteurModel& partner) {
+Action addToClientsAction(const Context& from, const InterlocuteurModel& partner) {
     return {.label = "Ajouter à mes contacts",
             .icon = "user-plus",
             .onTap = [from, partner] { start(keepContact(from, partner)); },
             .subtitle = "Il rejoint votre liste de clients"};
 }
 
-std::vector<Action> waysAgainst(const Context& from, const InterlocuteurModel& partner) {
+std::vector<Action> reportActions(const Context& from, const InterlocuteurModel& partner) {
     return {{.label = "Signaler ce compte",
              .icon = "flag",
              .onTap = [from, partner] { start(openAccountReport(from, partner.id, partner.nom)); },
@@ -107,23 +107,23 @@ std::vector<Action> waysAgainst(const Context& from, const InterlocuteurModel& p
              .isDestructive = true}};
 }
 
-std::vector<std::vector<Action>> waysOn(const Context& button, const ConversationMenuButton& menu) {
+std::vector<std::vector<Action>> menuActions(const Context& button, const ConversationMenuButton& menu) {
     const InterlocuteurModel& partner = *menu.detail.partner;
-    std::vector<Action> reaching = waysToReach(button, partner);
-    std::ranges::copy(waysFromListing(button, menu.detail), std::back_inserter(reaching));
+    std::vector<Action> reaching = contactActions(button, partner);
+    std::ranges::copy(listingActions(button, menu.detail), std::back_inserter(reaching));
     if (menu.detail.isSupport) return {reaching};
-    if (hasClientBook(button)) reaching.push_back(wayToKeep(button, partner));
+    if (hasClientBook(button)) reaching.push_back(addToClientsAction(button, partner));
     const auto leave = menu.onLeave ? menu.onLeave : [button] { popOrGoDashboard(button); };
     const auto listed = listedConversation(button, menu.id);
-    return {reaching, listed ? keepingWays(button, *listed, leave) : std::vector<Action>{},
-            waysAgainst(button, partner)};
+    return {reaching, listed ? pinAndArchiveActions(button, *listed, leave) : std::vector<Action>{},
+            reportActions(button, partner)};
 }
 
 struct MenuOpener {
     ConversationMenuButton menu;
     View build(Context& context) const {
         const auto open = [context, menu = menu] {
-            showWays(context, menu.detail.partner->nom, waysOn(context, menu));
+            showActions(context, menu.detail.partner->nom, menuActions(context, menu));
         };
         return IconOnlyButton{.icon = "ellipsis", .label = "Plus d’options", .onTap = open};
     }
@@ -143,8 +143,8 @@ Task<void> moveConversation(Context from, ConversationModel conversation, std::f
 
 }  // namespace
 
-std::vector<Action> keepingWays(const Context& from, const ConversationModel& conversation,
-                                const std::function<void()>& onMoved) {
+std::vector<Action> pinAndArchiveActions(const Context& from, const ConversationModel& conversation,
+                                         const std::function<void()>& onMoved) {
     const bool isPinned = conversation.epingle, isArchived = conversation.archive;
     const auto turnPin = [from, id = conversation.id, isPinned] {
         const char* done = isPinned ? "Épingle retirée." : "Conversation épinglée.";
@@ -163,17 +163,18 @@ std::vector<Action> keepingWays(const Context& from, const ConversationModel& co
     return isArchived ? std::vector{move} : std::vector{pin, move};
 }
 
-void showWays(const Context& button, const QString& title, const std::vector<std::vector<Action>>& groups,
-              QPointF corner, QPointF own) {
-    if (isWideLayout(button)) return showAnchoredPopover(button, title, MenuList{groups, 296}, corner, own);
+void showActions(const Context& button, const QString& title, const std::vector<std::vector<Action>>& groups,
+                 QPointF buttonCorner, QPointF menuCorner) {
+    if (isWideLayout(button))
+        return showAnchoredPopover(button, title, MenuList{groups, 296}, buttonCorner, menuCorner);
     std::vector<Action> all;
     for (const auto& group : groups) all.insert(all.end(), group.begin(), group.end());
-    start(showSheet(button, title, all));
+    start(openSheet(button, title, all));
 }
 
 View ConversationMenuButton::build(Context&) const {
-    const bool hasWays = detail.partner && (!detail.isSupport || detail.partner->telephone);
-    return hasWays ? View{MenuOpener{*this}} : View{};
+    const bool hasActions = detail.partner && (!detail.isSupport || detail.partner->telephone);
+    return hasActions ? View{MenuOpener{*this}} : View{};
 }
 
 Task<void> offerToKeepContact(Context from, InterlocuteurModel partner) {

@@ -278,9 +278,9 @@ View progressMark(UnsentMessage::State state, const Theme& theme) {
     return {};
 }
 
-View waysOutOf(const UnsentBubble& bubble, const Theme& theme) {
+View failureWithActions(const UnsentBubble& bubble, const Theme& theme) {
     const TextStyle style{.size = theme.text.small, .color = theme.destructive, .align = TextAlign::End};
-    const View ways =
+    const View buttons =
         Row{.gap = gap8,
             .along = Along::End,
             .children = {
@@ -291,7 +291,7 @@ View waysOutOf(const UnsentBubble& bubble, const Theme& theme) {
                           .onTap = bubble.onRetry},
                 IconOnlyButton{
                     .icon = "x", .label = "Retirer ce message", .size = ButtonSize::Small, .onTap = bubble.onGiveUp}}};
-    return Column{.gap = gap4, .children = {LiveRegion{Text{bubble.message.failure, style}}, ways}};
+    return Column{.gap = gap4, .children = {LiveRegion{Text{bubble.message.failure, style}}, buttons}};
 }
 
 }  // namespace
@@ -310,7 +310,7 @@ View UnsentBubble::build(Context& context) const {
         Box{.padding = {gap12, gap8},
             .child = contentOf(shown, fileOf(shown, message.entry, theme), progressMark(message.state, theme), theme)};
     const bool hasFailed = message.state == UnsentMessage::State::Failed;
-    return Column{
-        .gap = gap4,
-        .children = {onItsSide(shown, surface(shown, content, theme)), hasFailed ? waysOutOf(*this, theme) : View{}}};
+    return Column{.gap = gap4,
+                  .children = {onItsSide(shown, surface(shown, content, theme)),
+                               hasFailed ? failureWithActions(*this, theme) : View{}}};
 }

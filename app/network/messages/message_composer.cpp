@@ -182,9 +182,11 @@ Task<std::optional<FormPart>> chooseDocument(Context from) {
 }
 
 struct AttachButton {
-    std::vector<Action> ways;
+    std::vector<Action> actions;
     View build(Context& context) const {
-        const auto open = [context, ways = ways] { showWays(context, "Joindre un fichier", {ways}, {0, 0}, {0, 1}); };
+        const auto open = [context, actions = actions] {
+            showActions(context, "Joindre un fichier", {actions}, {0, 0}, {0, 1});
+        };
         return IconOnlyButton{.icon = "paperclip", .label = "Joindre un fichier", .onTap = open};
     }
 };

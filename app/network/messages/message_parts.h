@@ -42,7 +42,8 @@ struct UnsentBubble {
     View build(Context& context) const;
 };
 
-// Where messages are written. What is typed stays until it is sent, also when the conversation is left.
+// The field for a new message, and its buttons. What is typed stays until it is sent, also when the conversation is
+// left.
 struct MessageComposer {
     qint64 conversation = 0;
     QStringList quickReplies = {};
@@ -56,7 +57,7 @@ struct MessageComposer {
 struct VoiceNoteCapture {
     std::vector<View> above;  // none of it is shown while somebody speaks
     View writing;
-    View sendButton;  // in the microphone's place, once there is something written
+    View sendButton;  // instead of the microphone, once something is written
     std::function<void(QByteArray file)> onRecorded;
     class State;
     static OpenedPart open();
@@ -71,15 +72,15 @@ struct ConversationMenuButton {
     View build(Context& context) const;
 };
 
-// Where a conversation is kept: pinned, put away or brought back. `onMoved` is called once it is in the other list.
-std::vector<Action> keepingWays(const Context& from, const ConversationModel& conversation,
-                                const std::function<void()>& onMoved = {});
+// Pins a conversation, archives it or brings it back. `onMoved` is called once it is in the other list.
+std::vector<Action> pinAndArchiveActions(const Context& from, const ConversationModel& conversation,
+                                         const std::function<void()>& onMoved = {});
 
 // A menu at the part that was pressed, with its corners as in `popover`, or a sheet in a narrow window.
-void showWays(const Context& button, const QString& title, const std::vector<std::vector<Action>>& groups,
-              QPointF corner = {1, 1}, QPointF own = {1, 0});
+void showActions(const Context& button, const QString& title, const std::vector<std::vector<Action>>& groups,
+                 QPointF buttonCorner = {1, 1}, QPointF menuCorner = {1, 0});
 
-// For whoever isn't in the client book yet.
+// Asks whether to add somebody to the client book who isn't in it yet.
 Task<void> offerToKeepContact(Context from, InterlocuteurModel partner);
 
 // Around a page that shows messages: looks for new ones when it opens and whenever it comes back up.

@@ -21,11 +21,10 @@ struct DayLabel {
 
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
-        const View pill =
-            Box{.padding = {gap12, gap4},
-                .fill = theme.muted,
-                .radius = 12,
-                .child = Text{dayHeading(day), {.size = theme.text.extraSmall, .color = theme.mutedText}}};
+        const View pill = Box{.padding = {gap12, gap4},
+                              .fill = theme.muted,
+                              .radius = 12,
+                              .child = Text{dayHeading(day), {.size = theme.text.extraSmall, .color = theme.mutedText}}};
         return Box{.padding = {0, gap8}, .child = Row{.along = Along::Center, .children = {pill}}};
     }
 };
@@ -35,7 +34,7 @@ std::optional<QDate> dayOf(const MessageModel& message) {
 }
 
 // The day stands above its first message. The messages come with the newest first.
-View dayAbove(const std::vector<MessageModel>& messages, size_t index) {
+View dayLine(const std::vector<MessageModel>& messages, size_t index) {
     const auto day = dayOf(messages[index]);
     const bool isFirst = index + 1 == messages.size() || dayOf(messages[index + 1]) != day;
     return day && isFirst ? View{DayLabel{*day}} : View{};
@@ -54,26 +53,26 @@ QString spokenContent(const MessageModel& message) {
     return {};
 }
 
-// The count of new messages, from the lists of conversations.
-struct Standing {
-    qint64 unreadHere = 0, unreadInAll = 0;
+// The counts of new messages in this conversation and in all, from the list of conversations.
+struct UnreadCounts {
+    qint64 here = 0, inAll = 0;
     std::optional<DateTime> last;
-    bool operator==(const Standing&) const = default;
+    bool operator==(const UnreadCounts&) const = default;
 };
 
-Standing standingOf(const Providers& providers, qint64 conversation) {
-    Standing standing;
+UnreadCounts unreadCountsOf(const Providers& providers, qint64 conversation) {
+    UnreadCounts unread;
     const auto* known = providers.peek(conversationsProvider, false);
-    if (known && known->hasData()) standing.unreadInAll = (*known)->page.unread;
+    if (known && known->hasData()) unread.inAll = (*known)->page.unread;
     if (const auto listed = listedConversation(providers, conversation)) {
-        standing.unreadHere = listed->nonLus;
-        standing.last = listed->dernierMessageA;
+        unread.here = listed->nonLus;
+        unread.last = listed->dernierMessageA;
     }
-    return standing;
+    return unread;
 }
 
-// Keeps its place at the top, so that nothing moves when they come.
-View olderOnes(const Messages& thread, const std::function<void()>& onRetry) {
+// Keeps its height while messages are loaded, so that the others don't move.
+View olderMessages(const Messages& thread, const std::function<void()>& onRetry) {
     if (thread.page.dernierePage < 2) return {};
     return Box{.minHeight = 44,
                .child = thread.hasMore() ? View{LoadMoreFooter{thread.isLoadingMore, thread.loadMoreError, {}, onRetry}}
@@ -86,30 +85,30 @@ class MessageThread::State final : public ViewState<MessageThread> {
     qint64 id() const { return view().conversation; }
 
     void opened() override {
-        standing_ = standingOf(providers(), id());
-        lookAround();
+        unread_ = unreadCountsOf(providers(), id());
+        updateIsRead();
         // A message may have come a moment ago, and whoever opens a conversation expects all of them.
         if (providers().peek(messagesProvider, id())) loadAgain();
         conversations_ = providers().listen([this] { conversationsChanged(); }, conversationsProvider, false);
-        pages_ = providers().listen([this] { lookAround(); }, openPagesProvider);
-        window_ = providers().listen([this] { lookAround(); }, isWindowMinimisedProvider);
+        pages_ = providers().listen([this] { updateIsRead(); }, openPagesProvider);
+        window_ = providers().listen([this] { updateIsRead(); }, isWindowMinimisedProvider);
     }
     void loadAgain() { providers().invalidate(messagesProvider, id()); }
 
     void closed() override {
         stopSounds(providers());
-        noteRead(false);
+        setRead(false);
     }
 
     // --- what is read
 
     // Loading messages marks them as read. So new ones wait until their reader has the end of the conversation in
     // sight.
-    void lookAround() {
+    void updateIsRead() {
         const bool isSeen = isUppermost(context()) && !providers().read(isWindowMinimisedProvider);
-        if (noteRead(isSeen && isAtEnd_) && isRead_ && standing_.unreadHere > 0) loadAgain();
+        if (setRead(isSeen && isAtEnd_) && isRead_ && unread_.here > 0) loadAgain();
     }
-    bool noteRead(bool isRead) {
+    bool setRead(bool isRead) {
         if (std::exchange(isRead_, isRead) == isRead) return false;
         std::multiset<qint64> all = providers().read(readConversationsProvider);
         if (isRead)
@@ -121,10 +120,10 @@ class MessageThread::State final : public ViewState<MessageThread> {
     }
 
     void conversationsChanged() {
-        const Standing standing = standingOf(providers(), id());
-        const bool isMore = standing.unreadHere > 0 || standing.unreadInAll > standing_.unreadInAll;
-        const bool hasMore = isMore && standing != standing_;
-        standing_ = standing;
+        const UnreadCounts unread = unreadCountsOf(providers(), id());
+        const bool isMore = unread.here > 0 || unread.inAll > unread_.inAll;
+        const bool hasMore = isMore && unread != unread_;
+        unread_ = unread;
         if (hasMore && isRead_) loadAgain();
         rebuild();
     }
@@ -133,14 +132,14 @@ class MessageThread::State final : public ViewState<MessageThread> {
     void followThread(const Loaded<Messages>& thread) {
         const bool isDone = std::exchange(isLoading_, thread.isLoading) && !thread.isLoading && !thread.hasFailed();
         if (thread.hasData() && std::exchange(followed_, thread.data) != thread.data) {
-            noteArrivals(*thread);
+            announceNew(*thread);
             afterFrame([this] { loadOlderInTime(); });
         }
-        if (isDone && isRead_ && standing_.unreadHere > 0) reloadConversations(providers());
+        if (isDone && isRead_ && unread_.here > 0) reloadConversations(providers());
     }
 
     // New messages stand before all others.
-    void noteArrivals(const Messages& messages) {
+    void announceNew(const Messages& messages) {
         forgetArrived(providers(), id(), messages);
         const std::set<qint64> before = seen_;
         for (const MessageModel& message : *messages.all) seen_.insert(message.id);
@@ -163,7 +162,7 @@ class MessageThread::State final : public ViewState<MessageThread> {
         const ScrollControl& scroll = view().scroll;
         const bool isAtEnd = scroll.offset() >= scroll.end() - 1;
         if (std::exchange(isAtEnd_, isAtEnd) != isAtEnd) {
-            lookAround();
+            updateIsRead();
             rebuild();
         }
         loadOlderInTime();
@@ -181,8 +180,8 @@ class MessageThread::State final : public ViewState<MessageThread> {
     }
     // A user who reads further up sees that something new has come.
     View newsBelow() {
-        if (isAtEnd_ || standing_.unreadHere == 0) return {};
-        const AppButton button{.label = standing_.unreadHere == 1 ? "Nouveau message" : "Nouveaux messages",
+        if (isAtEnd_ || unread_.here == 0) return {};
+        const AppButton button{.label = unread_.here == 1 ? "Nouveau message" : "Nouveaux messages",
                                .size = ButtonSize::Small,
                                .icon = "chevron-down",
                                .onTap = [this] { view().scroll.glideTo(view().scroll.end()); }};
@@ -196,7 +195,7 @@ class MessageThread::State final : public ViewState<MessageThread> {
                                 .message = "Il n’a pas été envoyé et sera perdu.",
                                 .confirmLabel = "Retirer",
                                 .isDestructive = true};
-        if (co_await showConfirmDialog(context(), question)) giveUp(providers(), id(), message.id);
+        if (co_await showConfirmDialog(context(), question)) removeUnsent(providers(), id(), message.id);
     }
 
     Task<void> remove(MessageModel message) {
@@ -224,7 +223,7 @@ class MessageThread::State final : public ViewState<MessageThread> {
         const Transition rising{.in = arrival, .look = [](double step) {
                                     return Layer{.opacity = step, .shift = {0, 8 * (1 - step)}};
                                 }};
-        const View shown = Column{.children = {dayAbove(messages, index), bubble}};
+        const View shown = Column{.children = {dayLine(messages, index), bubble}};
         return keyed(quint64(message.id), Appearing{.transition = rising, .startsThere = !isNew, .child = shown});
     }
 
@@ -260,7 +259,7 @@ class MessageThread::State final : public ViewState<MessageThread> {
                               .row = [this, messages = thread->all, unsent, sent](int i) {
                                   return size_t(i) < sent ? row(*messages, sent - 1 - i) : unsentRow(unsent[i - sent]);
                               }};
-        const View lines = Column{.children = {olderOnes(*thread, [this] { loadOlder(); }), keyed("rows", rows)}};
+        const View lines = Column{.children = {olderMessages(*thread, [this] { loadOlder(); }), keyed("rows", rows)}};
         // The messages stand at the foot, even when they are few.
         const Measured all{[this, lines](Context&, QSizeF room) -> View {
             const View atFoot =
@@ -274,7 +273,7 @@ class MessageThread::State final : public ViewState<MessageThread> {
         return Stack{{all, newsBelow()}};
     }
 
-    Standing standing_;
+    UnreadCounts unread_;
     bool isLoading_ = false, isAtEnd_ = true, isRead_ = false, hasShownAny_ = false;
     std::shared_ptr<const Messages> followed_;
     quint64 lastUnsent_ = 0;

@@ -43,11 +43,11 @@ QString dateLabel(const DateTime& time) {
 
 struct TalkRow {
     View portrait;
-    ConversationModel talk;  // the place and the mark of verification are those of the other side
-    QString line;            // the last message, or a text in its place
+    ConversationModel talk;  // its town and its mark of verification are the partner's
+    QString line;            // the last message, or a text instead
     bool hasFailed = false, isSelected = false;
     std::function<void()> onTap = {};
-    std::vector<Action> ways = {};
+    std::vector<Action> actions = {};
 
     View build(Context& context) const;
     QString spokenForm() const;
@@ -101,10 +101,12 @@ View TalkRow::build(Context& context) const {
     const View texts =
         Column{.children = {firstLine(theme), town.isEmpty() ? View{} : Text{town, townStyle}, lastLine(theme)}};
     std::vector<SpokenAction> spoken;
-    for (const Action& way : ways) spoken.push_back({way.label, way.onTap});
-    const auto openWays = [context, name = talk.name(), ways = ways] { showWays(context, name, {ways}); };
+    for (const Action& action : actions) spoken.push_back({action.label, action.onTap});
+    const auto openActions = [context, name = talk.name(), actions = actions] {
+        showActions(context, name, {actions});
+    };
     const View row = Tap{.onTap = onTap,
-                         .onLongPress = actionIf(!ways.empty(), openWays),
+                         .onLongPress = actionIf(!actions.empty(), openActions),
                          .spokenLabel = spokenForm(),
                          .isSelected = isSelected,
                          .hidesChildText = true,
@@ -172,16 +174,16 @@ class SwipedRow::State final : public ViewState<SwipedRow> {
 View talkRow(Context& context, const ConversationList& list, const ConversationModel& talk) {
     const InterlocuteurModel partner = talk.partner();
     const auto open = [onOpen = list.onOpen, id = talk.id, name = talk.name()] { onOpen(id, name); };
-    const std::vector<Action> ways = talk.id > 0 ? keepingWays(context, talk) : std::vector<Action>{};
+    const std::vector<Action> actions = talk.id > 0 ? pinAndArchiveActions(context, talk) : std::vector<Action>{};
     TalkRow row{
         .portrait = InitialsAvatar{.name = partner.nom, .photo = partner.photo.value_or(""), .size = portraitSize},
         .talk = talk,
         .line = lastSaid(talk),
         .isSelected = talk.id > 0 && talk.id == list.selected,
         .onTap = actionIf(talk.id > 0, open),
-        .ways = ways};
+        .actions = actions};
     markFailure(context, row);
-    return ways.empty() || isWideLayout(context) ? View{row} : SwipedRow{row, ways.back()};
+    return actions.empty() || isWideLayout(context) ? View{row} : SwipedRow{row, actions.back()};
 }
 
 // The row of the support, which everybody may write to. When no conversation with it is listed yet, one is begun.

@@ -9,7 +9,7 @@ struct MessagingPage {
     static OpenedPart open();
 };
 
-// "/notifications": what happened that concerns the user, and the ways to it.
+// "/notifications": what happened that concerns the user. Each one opens the page that it is about.
 struct NotificationsScreen {
     class State;
     static OpenedPart open();

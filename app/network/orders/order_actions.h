@@ -5,7 +5,7 @@
 #include "app/kit/theme.h"
 #include "app/network/services/order_status.h"
 
-// Where an order stands, and what takes it further. One step is taken at a time, whichever order it is of.
+// The state of an order, and the steps that take it further. One step is taken at a time, whichever order it is of.
 
 AppBadge statusBadge(const CommandeModel& order, const Theme& theme);
 

@@ -195,22 +195,22 @@ class OrderDetailScreen::State : public ViewState<OrderDetailScreen> {
     }
 
     // The user's actions on the order: take it a step further or review it, and make an invoice of it.
-    struct Ways {
+    struct OrderActions {
         std::vector<Action> next, invoice;
     };
-    Ways waysOn(const CommandeModel& order, std::optional<RoleCommande> role) {
+    OrderActions actionsOn(const CommandeModel& order, std::optional<RoleCommande> role) {
         const auto& session = context().watch(sessionProvider).session;
         if (!session) return {};
-        Ways ways{stepActions(context(), context(), order, stepsFor(order, role))};
-        if (ways.next.empty() && isDeliveredTo(order, session->utilisateur.id))
-            ways.next = {reviewAction(context(), order)};
+        OrderActions actions{stepActions(context(), context(), order, stepsFor(order, role))};
+        if (actions.next.empty() && isDeliveredTo(order, session->utilisateur.id))
+            actions.next = {reviewAction(context(), order)};
         if (role == RoleCommande::vendeur && hasReached(order, StatutCommande::acceptee) &&
             session->hasModuleAccess("ventes"))
-            ways.invoice = {{.label = "Facturer la commande",
-                             .icon = "receipt-text",
-                             .onTap = [this, order] { start(invoice(order)); },
-                             .isBusy = isInvoicing_}};
-        return ways;
+            actions.invoice = {{.label = "Facturer la commande",
+                                .icon = "receipt-text",
+                                .onTap = [this, order] { start(invoice(order)); },
+                                .isBusy = isInvoicing_}};
+        return actions;
     }
 
     std::optional<RoleCommande> role(const CommandeModel& order) {
@@ -224,14 +224,14 @@ class OrderDetailScreen::State : public ViewState<OrderDetailScreen> {
             return recordWhileLoading("Commande", loadStateOf(order, "La commande n’a pas pu être chargée."),
                                       [this] { reload(); });
         const auto role = this->role(*order);
-        const Ways ways = waysOn(*order, role);
+        const OrderActions actions = actionsOn(*order, role);
         RecordPage page{.title = order->numero, .sections = sectionsOf(context, *order, role)};
         if (isWideLayout(context)) {
-            for (AppButton& button : buttonsFor(ways.invoice)) page.actions.push_back(button);
-            page.recordActions = ways.next;
+            for (AppButton& button : buttonsFor(actions.invoice)) page.actions.push_back(button);
+            page.recordActions = actions.next;
         } else {
-            page.recordActions = ways.invoice;
-            if (!ways.next.empty()) page.bottom = buttonRow(buttonsFor(ways.next));
+            page.recordActions = actions.invoice;
+            if (!actions.next.empty()) page.bottom = buttonRow(buttonsFor(actions.next));
         }
         return page;
     }

@@ -35,8 +35,8 @@ const std::pair<QString, std::optional<qint64> AvisCommande::*> criteria[]{
     {"État du téléphone", &AvisCommande::etatTelephone},
     {"Prix", &AvisCommande::prix}};
 
-// Tags that this version can't show aren't sent again either.
-void keepKnown(QStringList& codes, const Tags& tags) {
+// Tags that this version can't show aren't sent again.
+void removeUnknown(QStringList& codes, const Tags& tags) {
     codes.removeIf(
         [&tags](const QString& code) { return std::ranges::find(tags, code, &Tags::value_type::first) == tags.end(); });
 }
@@ -116,8 +116,8 @@ class ReviewSheet::State : public ViewState<ReviewSheet> {
 
     void opened() override {
         review_ = view().order.monAvis.value_or(AvisCommande{});
-        keepKnown(review_.problemes, problems);
-        keepKnown(review_.pointsForts, praises);
+        removeUnknown(review_.problemes, problems);
+        removeUnknown(review_.pointsForts, praises);
         comment_.setText(review_.commentaire.value_or(QString{}));
     }
 

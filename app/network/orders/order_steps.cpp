@@ -98,7 +98,7 @@ Task<void> takeStep(Context page, qint64 order, SuiteCommande step) {
                    .isFailure = true};
     }
     showToast(page, outcome);
-    // The next step appears in the same place, and the second click of a double click isn't meant for it.
+    // The button of the next step appears under the pointer, and the second click of a double click isn't meant for it.
     co_await delay(500ms);
 }
 

@@ -46,17 +46,17 @@ QString goodsOf(const CommandeModel& order) {
 }
 
 // The actions on an order in the list: answer a new one, or review one that was delivered.
-std::vector<AppButton> quickWays(const Context& shown, const Context& page, const CommandeModel& order,
-                                 SensCommande direction) {
-    std::vector<Action> ways;
+std::vector<AppButton> rowButtons(const Context& shown, const Context& page, const CommandeModel& order,
+                                  SensCommande direction) {
+    std::vector<Action> actions;
     const auto& session = shown.watch(sessionProvider).session;
     if (direction == recues && phaseOf(order) == PhaseCommande::attente) {
-        ways = stepActions(shown, page, order, stepsFor(order, RoleCommande::vendeur));
+        actions = stepActions(shown, page, order, stepsFor(order, RoleCommande::vendeur));
     } else if (session && isDeliveredTo(order, session->utilisateur.id)) {
-        ways = {reviewAction(page, order)};
-        ways.front().isMain = false;  // a review can wait
+        actions = {reviewAction(page, order)};
+        actions.front().isMain = false;  // a review can wait
     }
-    std::vector<AppButton> buttons = buttonsFor(ways);
+    std::vector<AppButton> buttons = buttonsFor(actions);
     for (AppButton& button : buttons) {
         button.size = ButtonSize::Small;
         button.icon.clear();
@@ -65,21 +65,21 @@ std::vector<AppButton> quickWays(const Context& shown, const Context& page, cons
     return buttons;
 }
 
-struct QuickWays {
+struct RowActions {
     Context page;
     CommandeModel order;
     SensCommande direction;
 
     View build(Context& context) const {
         Row row{.gap = gap8};
-        for (AppButton& button : quickWays(context, page, order, direction)) row.children.push_back(std::move(button));
+        for (AppButton& button : rowButtons(context, page, order, direction)) row.children.push_back(std::move(button));
         return row.children.empty() ? View{} : row;
     }
 };
 
 // --- the tables of a wide window, one a day
 
-// Where an order stands, and the ways on. Where there is room for one of them, a new order shows its main way, which
+// The state of an order, and its actions. Where there is room for one of both, a new order shows its main action, which
 // says as much.
 struct StateCell {
     static constexpr double badgeWidth = 88, wholeWidth = 264;
@@ -92,10 +92,10 @@ struct StateCell {
             const auto& [page, order, direction] = cell;
             const View badge = statusBadge(order, themeOf(context));
             if (room.width() >= wholeWidth)
-                return Row{.children = {Expanded{Aligned{.x = 0, .child = badge}}, QuickWays{page, order, direction}}};
-            const std::vector<AppButton> ways = quickWays(context, page, order, direction);
-            const auto main = std::ranges::find(ways, ButtonLook::Primary, &AppButton::look);
-            return Aligned{.x = 0, .child = main == ways.end() ? badge : View{*main}};
+                return Row{.children = {Expanded{Aligned{.x = 0, .child = badge}}, RowActions{page, order, direction}}};
+            const std::vector<AppButton> buttons = rowButtons(context, page, order, direction);
+            const auto main = std::ranges::find(buttons, ButtonLook::Primary, &AppButton::look);
+            return Aligned{.x = 0, .child = main == buttons.end() ? badge : View{*main}};
         }};
     }
 };
@@ -159,7 +159,7 @@ View orderRow(const Context& page, const CommandeModel& order, SensCommande dire
         .badge = status.label,
         .badgeColor = status.color,
         .leading = InitialsAvatar{.name = name, .photo = photo},
-        .trailing = QuickWays{page, order, direction},
+        .trailing = RowActions{page, order, direction},
         .onTap = [page, order] { start(openOrder(page, order)); }};
 }
 

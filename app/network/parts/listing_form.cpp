@@ -96,7 +96,7 @@ namespace {
 
 constexpr size_t mostLines = 60;
 
-void numberAnew(const std::vector<TypedLot::Line>& lines) {
+void renumber(const std::vector<TypedLot::Line>& lines) {
     for (size_t i = 0; i < lines.size(); ++i) {
         lines[i].model.rename(QString{"lignes.%1.designation"}.arg(i));
         lines[i].price.rename(QString{"lignes.%1.prix"}.arg(i));
@@ -130,14 +130,14 @@ void TypedLot::add(const ListingLotLine& line) const {
     all.push_back({{form_, {}}, {form_, {}}});
     all.back().model.setText(line.designation);
     all.back().price.setText(line.prix);
-    numberAnew(all);
+    renumber(all);
     lines.set(std::move(all));
 }
 
 void TypedLot::remove(size_t index) const {
     std::vector<Line> all = *lines;
     all.erase(all.begin() + index);
-    numberAnew(all);
+    renumber(all);
     lines.set(std::move(all));
 }
 

@@ -53,7 +53,7 @@ struct ArrivalStrip {
     std::vector<PublicationModel> listings;
     View build(Context& context) const;
 };
-struct ListingStripSkeleton {  // keeps the place of what comes
+struct ListingStripSkeleton {  // as large as what comes
     View build(Context& context) const;
 };
 

@@ -21,7 +21,7 @@ std::vector<View> cardsOf(const std::vector<PublicationModel>& listings) {
     return cards;
 }
 
-// Where each row begins, and where the last one ends.
+// The index at which each row begins, and the one at which the last row ends.
 std::vector<size_t> cutIntoRows(const std::vector<PublicationModel>& listings, size_t columns) {
     std::vector<size_t> cuts{0};
     for (size_t i = 1; i < listings.size(); ++i)

@@ -5,9 +5,9 @@
 
 namespace {
 
-Task<void> turnAt(Context from, Mark mark, QString otherwise) {
+Task<void> toggleOrTell(Context from, Mark mark, QString otherwise) {
     try {
-        co_await turn(from, mark);
+        co_await toggleMark(from, mark);
     } catch (...) {
         showToast(from, {.title = failureMessage(std::current_exception(), otherwise), .isFailure = true});
     }
@@ -45,7 +45,9 @@ private:
 View LikeButton::build(Context& context) const {
     const Mark told = likeOf(listing), now = context.watch(markProvider, told);
     const QString spoken = QString{now.isSet ? "Ne plus aimer. %1 j’aime" : "Aimer. %1 j’aime"}.arg(now.count);
-    const auto tap = [context, told] { start(turnAt(context, told, "Impossible d’aimer pour le moment. Réessayez.")); };
+    const auto tap = [context, told] {
+        start(toggleOrTell(context, told, "Impossible d’aimer pour le moment. Réessayez."));
+    };
     const RoundMark look{.icon = "heart",
                          .count = isOnPhoto && now.count < 1 ? QString{} : formatCount(double(now.count)),
                          .isSet = now.isSet,
@@ -57,18 +59,19 @@ View FavouriteButton::build(Context& context) const {
     const Mark told = favouriteOf(listing);
     const bool isKept = context.watch(markProvider, told).isSet;
     const char* name = isKept ? "Retirer des favoris" : "Mettre de côté";
-    return Tap{.onTap = [context, told] { start(turnAt(context, told, "Impossible de mettre de côté. Réessayez.")); },
-               .spokenLabel = name,
-               .tooltip = name,
-               .radius = 20,
-               .child = RoundMark{.icon = "bookmark", .isSet = isKept, .colour = themeOf(context).accent}};
+    return Tap{
+        .onTap = [context, told] { start(toggleOrTell(context, told, "Impossible de mettre de côté. Réessayez.")); },
+        .spokenLabel = name,
+        .tooltip = name,
+        .radius = 20,
+        .child = RoundMark{.icon = "bookmark", .isSet = isKept, .colour = themeOf(context).accent}};
 }
 
 View FollowButton::build(Context& context) const {
     if (context.watch(readerProvider).ownsShop(shop.boutique.id)) return {};
     const Mark told = followOf(shop), now = context.watch(markProvider, told);
     const auto tap = [context, told, isChanging = now.isChanging] {
-        if (!isChanging) start(turnAt(context, told, "Impossible de suivre cette boutique. Réessayez."));
+        if (!isChanging) start(toggleOrTell(context, told, "Impossible de suivre cette boutique. Réessayez."));
     };
     return AppButton{.label = now.isSet ? "Abonné" : "Suivre",
                      .look = now.isSet ? ButtonLook::Secondary : ButtonLook::Primary,

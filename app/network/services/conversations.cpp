@@ -261,20 +261,20 @@ void showMark(const Providers& providers, const Mark& mark) {
     });
 }
 
-Task<bool> turnOver(Providers providers, Mark mark) {
+Task<bool> toggleOnService(Providers providers, Mark mark) {
     co_await client(providers).post(mark.path());
     co_return true;
 }
 
-Task<std::optional<bool>> turnedOver(Providers providers, Mark mark) {
+Task<std::optional<bool>> onceMarked(Providers providers, Mark mark) {
     co_return co_await isMarked(providers, mark) ? std::optional{true} : std::nullopt;
 }
 
 // The request is the same for setting and for removing a mark. So `key` also tells which of them was wanted.
 Task<void> setMark(Providers providers, Mark mark) {
     const RecordChange<bool> change{.key = mark.path() + (mark.isSet ? "/oui" : "/non"),
-                                    .send = [=] { return turnOver(providers, mark); },
-                                    .changed = [=] { return turnedOver(providers, mark); }};
+                                    .send = [=] { return toggleOnService(providers, mark); },
+                                    .changed = [=] { return onceMarked(providers, mark); }};
     if (!co_await isMarked(providers, mark)) co_await changeOnce(providers, change);
     showMark(providers, mark);
     reloadConversations(providers);

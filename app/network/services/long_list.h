@@ -15,8 +15,8 @@ PageModel<T> pageIn(const Json& told, qint64 number) {
     return page;
 }
 
-// For their loaders. `order` gives by what the service sorts. Where nothing of the last first page is on this one, too
-// much lies between them, and the list begins again.
+// Adds the rows that were loaded below the first page to one that is loaded again. `order` gives by what the service
+// sorts. Where the two first pages have no row in common, too much lies between them, and the list begins again.
 template <class Page, class Filters, class Order>
 void keepWhatIsBelow(PagedListState<Page>& first, const Providers& providers, const PagedList<Page, Filters>& list,
                      const std::type_identity_t<Filters>& filters, const Order& order) {

@@ -8,15 +8,15 @@
 namespace {
 
 using Marks = std::map<std::pair<MarkKind, qint64>, Mark>;
-const Provider<Marks> turnedMarksProvider{[](Ref& ref) {
+const Provider<Marks> toggledMarksProvider{[](Ref& ref) {
     ref.watch(apiClientProvider);
     return Marks{};
 }};
 
 void storeMark(const Providers& providers, const Mark& mark) {
-    Marks marks = providers.read(turnedMarksProvider);
+    Marks marks = providers.read(toggledMarksProvider);
     marks[{mark.kind, mark.of}] = mark;
-    providers.set(turnedMarksProvider, std::move(marks));
+    providers.set(toggledMarksProvider, std::move(marks));
 }
 
 QString pathOf(const Mark& mark) {
@@ -42,12 +42,12 @@ Task<Mark> markNow(Providers providers, Mark mark) {
     co_return mark.kind == MarkKind::Like ? likeOf(listing) : favouriteOf(listing);
 }
 
-Task<std::optional<Mark>> onceTurned(Providers providers, Mark wanted) {
+Task<std::optional<Mark>> onceToggled(Providers providers, Mark wanted) {
     const Mark now = co_await markNow(providers, wanted);
     co_return now.isSet == wanted.isSet ? std::optional{now} : std::nullopt;
 }
 
-Mark turned(Mark mark) {
+Mark toggled(Mark mark) {
     mark.isSet = !mark.isSet;
     mark.count = std::max<qint64>(mark.count + (mark.isSet ? 1 : -1), 0);
     mark.isChanging = true;
@@ -63,22 +63,22 @@ Mark favouriteOf(const PublicationModel& listing) { return {MarkKind::Favourite,
 Mark followOf(const VitrineModel& shop) { return {MarkKind::Follow, shop.boutique.id, shop.suivie}; }
 
 const Provider<Mark, Mark> markProvider{[](Ref& ref, const Mark& told) {
-    const Marks& marks = ref.watch(turnedMarksProvider);
+    const Marks& marks = ref.watch(toggledMarksProvider);
     const auto known = marks.find({told.kind, told.of});
     return known == marks.end() ? told : known->second;
 }};
 
-Task<void> turn(Providers providers, Mark told) {
+Task<void> toggleMark(Providers providers, Mark told) {
     Mark settled = providers.read(markProvider, told);
-    storeMark(providers, turned(settled));
+    storeMark(providers, toggled(settled));
     if (settled.isChanging) co_return;  // the task that is under way will send this change, too
     const int session = providers.read(sessionRevisionProvider);
     // After a new sign-in these marks belong to somebody else.
     const auto isOver = [&] { return providers.read(sessionRevisionProvider) != session; };
-    for (Mark wanted = turned(settled); wanted.isSet != settled.isSet; wanted = providers.read(markProvider, told)) {
+    for (Mark wanted = toggled(settled); wanted.isSet != settled.isSet; wanted = providers.read(markProvider, told)) {
         const RecordChange<Mark> change{.key = pathOf(wanted) + (wanted.isSet ? "/oui" : "/non"),
                                         .send = [=] { return send(providers, wanted); },
-                                        .changed = [=] { return onceTurned(providers, wanted); }};
+                                        .changed = [=] { return onceToggled(providers, wanted); }};
         try {
             settled = co_await changeOnce(providers, change);
         } catch (...) {

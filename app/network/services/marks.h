@@ -21,8 +21,8 @@ Mark likeOf(const PublicationModel& listing);
 Mark favouriteOf(const PublicationModel& listing);
 Mark followOf(const VitrineModel& shop);
 
-// The same as it is now: what the user has turned meanwhile holds.
+// The mark as it is now: with what the user has changed meanwhile.
 extern const Provider<Mark, Mark> markProvider;
 
-// Turned again while it is on its way, it ends as it was left. Fails with ApiException.
-Task<void> turn(Providers providers, Mark told);
+// Tapped again while it is being sent, a mark ends as the user left it. Fails with ApiException.
+Task<void> toggleMark(Providers providers, Mark told);

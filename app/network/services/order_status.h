@@ -3,7 +3,7 @@
 #include "app/records/enumerations.h"
 #include "app/records/orders.h"
 
-// Where an order between two shops stands, and who may take it further.
+// The state of an order between two shops, and who may take it further.
 
 std::optional<StatutCommande> statusOf(const CommandeModel& order);  // none for one that this version doesn't know
 QString codeOf(StatutCommande status);                               // as the service has it

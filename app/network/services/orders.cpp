@@ -230,7 +230,7 @@ Task<void> reviewOrder(Providers providers, CommandeModel order, AvisCommande re
                                              .send = [=] { return postReview(providers, order, review); },
                                              .changed = [=] { return orderOnceReviewed(providers, order.id, body); }};
     CommandeModel now = co_await showingRefusals(providers, changeOnce(providers, change));
-    // The review that was found may be an earlier one whose answer was lost. This one then takes its place.
+    // The review that was found may be an earlier one whose answer was lost. This one then replaces it.
     if (reviewOf(now) != body) now = co_await showingRefusals(providers, changeOnce(providers, change));
     showNewState(providers, now);
 }

@@ -14,7 +14,7 @@ namespace {
 constexpr auto listingsPath = "/publications";
 QString pathOf(const PublicationModel& listing) { return QString{"%1/%2"}.arg(listingsPath).arg(listing.id); }
 
-void reloadWhatShows(const Providers& providers, const PublicationModel& listing) {
+void reloadListings(const Providers& providers, const PublicationModel& listing) {
     const FeedChoice& choice = providers.read(feedChoiceProvider);
     providers.invalidate(feedProvider, choice);
     providers.invalidate(feedPageProvider, NumberedFeed{choice, providers.read(feedPageNumberProvider)});
@@ -31,11 +31,11 @@ Task<void> changeListing(Providers providers, PublicationModel listing, ApiWrite
     write.isOutsideShopData = true;
     co_await changeOnce(providers, write, nowAt<PublicationModel>(providers, pathOf(listing), isDone));
     providers.invalidate(listingProvider, listing.id);
-    reloadWhatShows(providers, listing);
+    reloadListings(providers, listing);
 }
 
 // The new state shows at once, so that what can be done next is right before the listing is loaded again.
-Task<void> bringTo(Providers providers, PublicationModel listing, QString verb, QString state, Sign isDone) {
+Task<void> changeState(Providers providers, PublicationModel listing, QString verb, QString state, Sign isDone) {
     co_await changeListing(providers, listing, {"POST", pathOf(listing) + verb}, isDone);
     showChange(providers, listingProvider, listing.id, [state](PublicationModel& known) {
         known.statut = state;
@@ -70,21 +70,21 @@ QString stateOf(const PublicationModel& listing) {
 }
 
 Task<void> hideListing(Providers providers, PublicationModel listing) {
-    return bringTo(providers, listing, "/archiver", "archivee", isHidden);
+    return changeState(providers, listing, "/archiver", "archivee", isHidden);
 }
 
 Task<void> republishListing(Providers providers, PublicationModel listing) {
-    return bringTo(providers, listing, "/publier", "active",
-                   [](const PublicationModel& now) { return now.statut == u"active"; });
+    return changeState(providers, listing, "/publier", "active",
+                       [](const PublicationModel& now) { return now.statut == u"active"; });
 }
 
 Task<void> markSoldOut(Providers providers, PublicationModel listing) {
-    return bringTo(providers, listing, "/epuiser", "epuisee", isSoldOut);
+    return changeState(providers, listing, "/epuiser", "epuisee", isSoldOut);
 }
 
 Task<void> deleteListing(Providers providers, PublicationModel listing) {
     co_await deleteOnce(providers, pathOf(listing), isNotFoundAt(providers, pathOf(listing)));
-    reloadWhatShows(providers, listing);
+    reloadListings(providers, listing);
 }
 
 Task<void> deletePhoto(Providers providers, PublicationModel listing, qint64 photo) {
@@ -94,7 +94,7 @@ Task<void> deletePhoto(Providers providers, PublicationModel listing, qint64 pho
     co_await deleteOnce(providers, pathOf(listing) + QString{"/medias/%1"}.arg(photo),
                         nowAt<PublicationModel>(providers, pathOf(listing), isWithout));
     providers.invalidate(listingProvider, listing.id);
-    reloadWhatShows(providers, listing);
+    reloadListings(providers, listing);
 }
 
 ListingEdit editOf(const PublicationModel& listing) {
@@ -187,7 +187,7 @@ Json bodyOf(const NewListing& listing) {
     return body;
 }
 
-// A form with files has only texts; what lies within a list is named by its place there.
+// A form with files has only texts; an element of a list is named by its index.
 void addTexts(std::vector<FormPart>& form, const QString& name, const Json& value) {
     if (value.is_array())
         for (size_t i = 0; i < value.size(); ++i)
@@ -246,6 +246,6 @@ Task<PublicationModel> createListing(Providers providers, NewListing listing) {
                     .text = [](const PublicationModel& found) { return found.titre + " · " + priceText(found); },
                     .begun = listing.begun,
                     .send = [=] { return send(providers, listing); }});
-    reloadWhatShows(providers, made);
+    reloadListings(providers, made);
     co_return made;
 }

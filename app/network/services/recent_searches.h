@@ -10,5 +10,5 @@ void searchFor(const Providers& providers, const QString& text);  // in the feed
 void forgetSearch(const Providers& providers, const QString& text);
 void forgetAllSearches(const Providers& providers);
 
-// A search takes the place of those that it goes on with, and of those that went on with it.
+// A search replaces the earlier ones that it continues, and those that continue it.
 QStringList withSearch(const QStringList& known, const QString& text);

@@ -41,13 +41,13 @@ void noteSent(const Providers& providers, const MessageModel& message, const Mes
 }
 
 // Files say little of themselves: where several wait that look the same, the user tells which has arrived.
-bool hasTwin(const Providers& providers, qint64 conversation, const UnsentMessage& message) {
+bool hasLookalike(const Providers& providers, qint64 conversation, const UnsentMessage& message) {
     const MessageEntry& entry = message.entry;
-    const auto isTwin = [&](const UnsentMessage& other) {
+    const auto looksAlike = [&](const UnsentMessage& other) {
         return other.id != message.id && other.state == State::Failed && entry.file && other.entry.file &&
                other.entry.file->contentType == entry.file->contentType && other.entry.text == entry.text;
     };
-    return std::ranges::any_of(unsentIn(providers.read(unsentProvider), conversation).messages, isTwin);
+    return std::ranges::any_of(unsentIn(providers.read(unsentProvider), conversation).messages, looksAlike);
 }
 
 QString reasonOf(const std::exception_ptr& failure) {
@@ -62,7 +62,7 @@ QString reasonOf(const std::exception_ptr& failure) {
 }
 
 Task<void> send(Providers providers, qint64 conversation, UnsentMessage message) {
-    const bool isOneOfTwo = hasTwin(providers, conversation, message);
+    const bool isOneOfTwo = hasLookalike(providers, conversation, message);
     const auto likeness = [=, entry = message.entry](const MessageModel& found) {
         if (!isAlike(entry, found) || providers.read(sentProvider).contains(found.id)) return Likeness::None;
         return isOneOfTwo ? Likeness::Twin : Likeness::Full;
@@ -95,7 +95,7 @@ Task<void> sendWaiting(Providers providers, qint64 conversation, bool isWithFile
         }
         if (providers.read(userChangesProvider) != user) co_return;
         if (failure.isEmpty())
-            giveUp(providers, conversation, message.id);
+            removeUnsent(providers, conversation, message.id);
         else
             changeMessage(providers, conversation, message.id, [&failure](UnsentMessage& message) {
                 message.state = State::Failed;
@@ -150,7 +150,7 @@ void sendFailedAgain(const Providers& providers, qint64 conversation) {
     sendAllWaiting(providers, conversation);
 }
 
-void giveUp(const Providers& providers, qint64 conversation, quint64 id) {
+void removeUnsent(const Providers& providers, qint64 conversation, quint64 id) {
     changeUnsent(providers, conversation, [id](Unsent& unsent) {
         std::erase_if(unsent.messages, [id](const UnsentMessage& each) { return each.id == id; });
     });
@@ -168,10 +168,10 @@ const MessageModel* arrivalOf(const Providers& providers, const UnsentMessage& m
 
 void forgetArrived(const Providers& providers, qint64 conversation, const Messages& thread) {
     for (const UnsentMessage& message : unsentIn(providers.read(unsentProvider), conversation).messages) {
-        if (message.state != State::Failed || hasTwin(providers, conversation, message)) continue;
+        if (message.state != State::Failed || hasLookalike(providers, conversation, message)) continue;
         const MessageModel* arrival = arrivalOf(providers, message, thread);
         if (!arrival) continue;
         noteSent(providers, *arrival, message.entry);
-        giveUp(providers, conversation, message.id);
+        removeUnsent(providers, conversation, message.id);
     }
 }

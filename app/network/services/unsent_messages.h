@@ -35,7 +35,7 @@ void keepDraft(const Providers& providers, qint64 conversation, const QString& t
 void sendInTurn(const Providers& providers, qint64 conversation, const QString& text,
                 std::optional<FormPart> file = {});
 void sendFailedAgain(const Providers& providers, qint64 conversation);
-void giveUp(const Providers& providers, qint64 conversation, quint64 message);
+void removeUnsent(const Providers& providers, qint64 conversation, quint64 message);
 
 // The line may lose the answer to a message that has arrived, or be late with it. The thread tells.
 const MessageModel* arrivalOf(const Providers& providers, const UnsentMessage& message, const Messages& thread);

@@ -34,7 +34,8 @@ View content(Context& context, const Loaded<std::optional<VitrineModel>>& page) 
                                     loadingAgain(context, showcaseProvider));
     if (!*page) return noShop(context);
     const BoutiqueModel& shop = (*page)->boutique;
-    return PageBody{ShopShowcase{.page = **page, .ways = EditShowcaseButton{shop}, .hidden = hiddenListings(context)}};
+    return PageBody{
+        ShopShowcase{.page = **page, .actions = EditShowcaseButton{shop}, .hidden = hiddenListings(context)}};
 }
 
 // Offers the ways to publish while the editor is open to this user.

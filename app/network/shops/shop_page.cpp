@@ -64,10 +64,10 @@ class ShopPage::State final : public ViewState<ShopPage> {
         co_await writeTo(context(), owner.id, shop);
     }
 
-    View waysTo(const VitrineModel& page) {
+    View contactButtons(const VitrineModel& page) {
         const QString phone = phoneOf(page), name = page.boutique.nom;
         const auto& owner = page.proprietaire;
-        std::vector<AppButton> ways{
+        std::vector<AppButton> buttons{
             {.label = isWriting_ ? "Ouverture…" : "Message",
              .look = ButtonLook::Outline,
              .icon = "message-circle",
@@ -75,13 +75,14 @@ class ShopPage::State final : public ViewState<ShopPage> {
              .tooltip = owner ? "" : "Cette boutique n’a pas de responsable joignable.",
              .onTap = actionIf(owner.has_value(), [this, owner, name] { start(write(*owner, name)); })}};
         if (!phone.isEmpty())
-            ways.push_back({.label = "Appeler", .look = ButtonLook::Outline, .icon = "phone", .onTap = [this, phone] {
-                                start(callNumber(context(), phone));
-                            }});
+            buttons.push_back(
+                {.label = "Appeler", .look = ButtonLook::Outline, .icon = "phone", .onTap = [this, phone] {
+                     start(callNumber(context(), phone));
+                 }});
         const View follow = FollowButton{page};
-        if (!isWideLayout(context())) return Column{.gap = gap8, .children = {follow, buttonRow(ways)}};
+        if (!isWideLayout(context())) return Column{.gap = gap8, .children = {follow, buttonRow(buttons)}};
         constexpr double followWidth = 112;  // the button keeps this width whatever it says
-        Row row{.gap = gap8, .children = keepingFocus(ways)};
+        Row row{.gap = gap8, .children = keepingFocus(buttons)};
         row.children.insert(row.children.begin(), Box{.width = followWidth, .child = follow});
         return row;
     }
@@ -105,10 +106,10 @@ class ShopPage::State final : public ViewState<ShopPage> {
                                               [this] { reload(); }));
         const QString name = page->boutique.nom;
         if (context.watch(readerProvider).ownsShop(view().id))
-            return frame(name, PageBody{ShopShowcase{.page = *page, .ways = EditShowcaseButton{page->boutique}}});
+            return frame(name, PageBody{ShopShowcase{.page = *page, .actions = EditShowcaseButton{page->boutique}}});
         const std::vector<Action> options = optionsFor(context, *page);
         const View onCover = isWideLayout(context) ? View{FloatingMenu{options}} : View{};
-        return frame(name, PageBody{ShopShowcase{.page = *page, .ways = waysTo(*page), .onCover = onCover}},
+        return frame(name, PageBody{ShopShowcase{.page = *page, .actions = contactButtons(*page), .onCover = onCover}},
                      {ActionsMenuButton{options}});
     }
 

@@ -174,6 +174,6 @@ View ShopShowcase::build(Context& context) const {
     const char* title = context.watch(readerProvider).ownsShop(shop.id) ? "Vos annonces" : "Ses annonces";
     return Column{.gap = gap16,
                   .children = {ShopPictures{.shop = shop, .onCover = onCover}, texts,
-                               about.isEmpty() ? View{} : ExpandableText{about}, ways,
+                               about.isEmpty() ? View{} : ExpandableText{about}, actions,
                                Shelves{title, page.publications, hidden}}};
 }

@@ -10,7 +10,7 @@ using HiddenListings = std::optional<std::vector<PublicationModel>>;
 // A shop as the others see it: who it is, what can be done about it, and what it offers.
 struct ShopShowcase {
     VitrineModel page;
-    View ways = {}, onCover = {};
+    View actions = {}, onCover = {};
     HiddenListings hidden = {};
     View build(Context& context) const;
 };
@@ -24,7 +24,7 @@ struct ShopPictures {
     View build(Context& context) const;
 };
 
-// The way to what its owner can change: its names, its place, its pictures.
+// Opens the form in which the owner changes the shop's names, address and pictures.
 struct EditShowcaseButton {
     BoutiqueModel shop;
     View build(Context& context) const;

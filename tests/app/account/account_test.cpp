@@ -170,8 +170,8 @@ TEST(SpaceChoice, ChangesNothingUntilTheServiceLetsTheUserIn) {
 
 TEST(SpaceChoice, AShopThatTheUserHasLostLeavesTheList) {
     ShopApp app{logins::memberOfTwoShops};
-    auto& places = app.service.world().accountCalled(logins::memberOfTwoShops.phone)->memberships;
-    std::erase_if(places, [](const server::Membership& place) { return place.role == "gerant"; });
+    auto& memberships = app.service.world().accountCalled(logins::memberOfTwoShops.phone)->memberships;
+    std::erase_if(memberships, [](const server::Membership& membership) { return membership.role == "gerant"; });
     app.tap("Jamm Mobile, Gérant");
     EXPECT_TRUE(app.shows("Vous n’avez plus accès à Jamm Mobile"));
     EXPECT_TRUE(app.hides("Jamm Mobile"));

@@ -97,7 +97,7 @@ TEST(Activity, LeadsToWhatAnEntryIsAbout) {
         const char* subject;
         server::MaybeId id;
         Json details;
-        const char* place;
+        const char* path;
     };
     const Case cases[]{{"Vente", {}, {}, "/ventes"},
                        {"Client", 4, {}, "/clients"},
@@ -106,11 +106,11 @@ TEST(Activity, LeadsToWhatAnEntryIsAbout) {
                        {"ArticleStock", 5, {{"produit_id", "9"}}, "/stock"}};
     JournalApp app;
     app.add("Vente", "vente.creation", "Vente", 41);
-    for (const Case& each : cases) app.add(each.place, "x", each.subject, each.id, each.details);
+    for (const Case& each : cases) app.add(each.path, "x", each.subject, each.id, each.details);
     for (const Case& each : cases) {
         app.open("/equipe/activite");
-        app.tap(QString{each.place} + "…");
-        EXPECT_TRUE(app.waitUntil([&] { return app.location() == each.place; })) << each.place;
+        app.tap(QString{each.path} + "…");
+        EXPECT_TRUE(app.waitUntil([&] { return app.location() == each.path; })) << each.path;
     }
     app.open("/equipe/activite");
     app.tap("Vente, …");

@@ -31,7 +31,7 @@ struct SignIn : Test {
     }
 };
 
-// What a phone's camera makes of the screen.
+// The text that a phone reads from a code on the screen.
 QString scanned(const QImage& screen) {
     const QImage grey = screen.convertToFormat(QImage::Format_Grayscale8);
     const ZXing::ImageView pixels{grey.constBits(), grey.width(), grey.height(), ZXing::ImageFormat::Lum,
@@ -160,7 +160,7 @@ TEST_F(SignIn, AWrongCodeAfterASessionThatExpiredWhileTheProgramWasClosed) {
     EXPECT_TRUE(arrivesAt("/tableau-de-bord"));
 }
 
-// Whoever comes back finds the pages and what was typed into them. Nobody else does.
+// The user finds the pages again, and what was typed into them. Nobody else does.
 TEST_F(SignIn, AfterAnExpiredSessionGoesOnWhereTheUserWas) {
     const auto expire = [&] {
         app.service.endAllSessions();

@@ -181,16 +181,16 @@ TEST(MyTeam, IsThatOfAShopOfOnesOwn) {
 TEST(MyTeam, AnEmployeeSeesAtOnceWhatTheOwnerHasOpenedOrClosed) {
     ManualClock clock;
     ShopApp app{logins::oldPassword};
-    server::Membership& place = app.service.world().accountCalled(logins::oldPassword.phone)->memberships.front();
+    server::Membership& membership = app.service.world().accountCalled(logins::oldPassword.phone)->memberships.front();
     app.open("/dettes");
     EXPECT_TRUE(app.shows("Awa Diop"));
-    place.access = QStringList{"clients"};
+    membership.access = QStringList{"clients"};
     app.tap("Échues");
     EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
     EXPECT_TRUE(app.shows("Vos accès ont été réduits"));
     EXPECT_TRUE(app.hides("Dettes et créances"));
 
-    place.access = QStringList{"clients", "stock"};
+    membership.access = QStringList{"clients", "stock"};
     clock.advance(61s);
     app.open("/clients");
     EXPECT_TRUE(app.shows("Fournisseurs"));
@@ -239,8 +239,8 @@ struct RemovedManager : ShopApp {
         third.id = service.world().newId();
         third.name = "Jamm Colobane";
         service.world().shops.push_back(third);
-        auto& places = service.world().accountCalled(logins::memberOfTwoShops.phone)->memberships;
-        places = {places.front(), {third.id, "gerant"}};
+        auto& memberships = service.world().accountCalled(logins::memberOfTwoShops.phone)->memberships;
+        memberships = {memberships.front(), {third.id, "gerant"}};
     }
     bool isAtWork() const { return location() == "/tableau-de-bord"; }
 };

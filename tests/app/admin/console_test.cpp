@@ -8,7 +8,7 @@
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
 
-// What administrators of the service read.
+// The pages that administrators of the service read.
 
 namespace {
 

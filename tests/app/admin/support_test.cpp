@@ -1,7 +1,7 @@
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
 
-// What the support does for the accounts, on a line that loses answers and beside other administrators.
+// The support's work on accounts, on a line that loses answers and beside other administrators.
 
 namespace {
 

@@ -22,7 +22,7 @@ using namespace testing;
 
 namespace {
 
-QColor at(TestApp& app, QPoint place) { return app.picture().pixelColor(place); }
+QColor colourAt(TestApp& app, QPoint point) { return app.picture().pixelColor(point); }
 
 }  // namespace
 
@@ -85,14 +85,14 @@ TEST(Shell, ChangesBetweenLightAndDark) {
     ShopApp app;
     app.waitUntil([&] { return app.providers().read(myShopProvider).hasData(); });  // its colour changes the look, too
     const QPoint nearButton{1200, 60}, farFromIt{264, 700};
-    const QColor light = at(app, farFromIt);
+    const QColor light = colourAt(app, farFromIt);
     reduceMotion(false);
     app.tap("Passer en sombre");
     clock.advance(150ms);
-    EXPECT_NE(at(app, nearButton), light);
-    EXPECT_EQ(at(app, farFromIt), light) << "the circle has yet to come there";
+    EXPECT_NE(colourAt(app, nearButton), light);
+    EXPECT_EQ(colourAt(app, farFromIt), light) << "the circle has yet to come there";
     clock.advance(400ms);
-    EXPECT_EQ(at(app, farFromIt), chooseTheme(true, true).background);
+    EXPECT_EQ(colourAt(app, farFromIt), chooseTheme(true, true).background);
     EXPECT_EQ(app.keyStore.texts.at("tolvi_apparence"), "sombre");
     EXPECT_TRUE(app.shows("Passer en clair"));
 }
@@ -167,8 +167,8 @@ TEST(Shell, TellsOnceWhatTheEndOfTheProgramInterrupted) {
     Surroundings around;
     const SessionModel session = around.newSession();
     around.storeInAdvance(session);
-    const QString place = QString{"1/%1 /dettes/1/regler"}.arg(*session.boutiqueActive);
-    UnansweredWrites{supportFolder() + "/sans_reponse.json"}.note(place, {0, now()});
+    const QString key = QString{"1/%1 /dettes/1/regler"}.arg(*session.boutiqueActive);
+    UnansweredWrites{supportFolder() + "/sans_reponse.json"}.note(key, {0, now()});
     TestApp app{AppRoot{}, around.providers};
     EXPECT_TRUE(app.shows("Vérifiez dans « Dettes et créances » que votre dernière saisie y est."));
     app.tap("Voir");

@@ -6,7 +6,7 @@
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
 
-// What is shown is what is so now, though others work in the same shop and the line comes and goes.
+// The screens stay up to date, though others work in the same shop and the connection comes and goes.
 
 namespace {
 

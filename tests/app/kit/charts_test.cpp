@@ -6,7 +6,7 @@
 
 namespace {
 
-// What a screen reader said last by itself.
+// The last announcement of the screen reader.
 QString news(TestApp& app) {
     QAccessibleInterface* stage = QAccessible::queryAccessibleInterface(&app.stage());
     const QAccessibleInterface* last = stage->child(stage->childCount() - 1);

@@ -73,13 +73,13 @@ TEST(CodeScan, TakesOnlyValidCodes) {
 
 namespace {
 
-// A field within a place that takes numbers, which tells what it was asked to do.
+// A field within a listener for scanned numbers. Notes what both were given.
 struct ScanTest {
     ScanTest() {
         EXPECT_TRUE(app.waitUntil([] { return QApplication::focusWidget(); }));
     }
 
-    // Whoever types pauses before each letter, and rests where a dot stands.
+    // The user pauses before each letter, and rests where a dot stands.
     void type(const QString& text, int pause, int longerBefore = -1) {
         at += 1000;
         for (int i = 0; i < text.size(); ++i) {
@@ -202,7 +202,7 @@ Task<void> show(Context from, View sheet) { co_await showAdaptiveSheet<Nothing>(
 
 TEST(ScanGun, GivesTheNumberToWhatLiesOnTop) {
     QStringList heard;
-    const auto place = [&](const QString& name, View child) -> View {
+    const auto listener = [&](const QString& name, View child) -> View {
         return ScanListener{[&heard, name](const QString& number) { heard << name + " " + number; }, std::move(child)};
     };
     const TextControl first{"356938035643809"}, second, third;
@@ -210,11 +210,11 @@ TEST(ScanGun, GivesTheNumberToWhatLiesOnTop) {
                                              CompactImeiSerialField{.label = "Second", .control = second},
                                              CompactImeiSerialField{.label = "Troisième", .control = third}}};
     Context page;
-    TestApp app{inWindow(place("Page", Page{&page}))};
+    TestApp app{inWindow(listener("Page", Page{&page}))};
     app.scan(imei);
     EXPECT_EQ(heard.takeLast(), "Page " + imei);
 
-    start(show(page, place("Formulaire", numbers)));
+    start(show(page, listener("Formulaire", numbers)));
     app.scan(imei);
     EXPECT_EQ(heard.takeLast(), "Formulaire " + imei) << "it knows better than its fields";
 
@@ -226,7 +226,7 @@ TEST(ScanGun, GivesTheNumberToWhatLiesOnTop) {
     EXPECT_EQ(third.text(), "356938035643817");
     app.tap("Premier");
     app.scan(imei);
-    EXPECT_EQ(first.text(), imei) << "it has the keyboard";
+    EXPECT_EQ(first.text(), imei) << "it has the focus";
 
     start(show(page, AppButton{.label = "Continuer", .onTap = [&] { heard << "Bouton"; }}));
     app.tabTo("Continuer");

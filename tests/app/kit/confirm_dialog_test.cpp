@@ -5,7 +5,7 @@
 
 namespace {
 
-// What a question is answered by.
+// The answer that a question gets by `act`.
 std::optional<bool> answerTo(const Question& question, Look look, const std::function<void(TestApp&)>& act) {
     Context at;
     std::optional<bool> answer;

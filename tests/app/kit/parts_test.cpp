@@ -28,7 +28,7 @@ void forEachSpoken(const Part& from, const Visit& visit) {
     }
 }
 
-// What a screen reader says, in order.
+// The texts that a screen reader reads out, in order.
 std::string said(TestApp& app) {
     QStringList texts;
     forEachSpoken(app.stage().root(), [&](const Part& part) {

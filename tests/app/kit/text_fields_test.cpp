@@ -90,7 +90,7 @@ TEST(SearchField, WaitsForAPauseAndFollowsItsOwner) {
     app.tap("Effacer la recherche");
     EXPECT_TRUE(app.hides("Effacer la recherche"));
     app.type("y");
-    EXPECT_EQ(app.valueOf("Nom…"), "y") << "the field has kept the keyboard";
+    EXPECT_EQ(app.valueOf("Nom…"), "y") << "the field has kept the focus";
 }
 
 TEST(CodeEntry, TakesFourDigitsAndHidesThem) {

@@ -4,7 +4,7 @@
 #include "engine/views/overlay.h"
 #include "tests/support/shop_app.h"
 
-// What a listing is written with.
+// The fields of the form for listings.
 
 namespace {
 
@@ -34,7 +34,7 @@ TEST(BrandField, TakesAKnownBrandOrAnother) {
     app.service.letGo();
     EXPECT_TRUE(app.waitUntil([&] { return app.valueOf("Nom de la marque") == "Blackview "; })) << "it stays in sight";
     app.type("A55");
-    EXPECT_EQ(brand, (BrandChoice{.nom = "Blackview A55"})) << "the keyboard stays, too";
+    EXPECT_EQ(brand, (BrandChoice{.nom = "Blackview A55"})) << "the focus stays, too";
     app.tap("Oriva");
     EXPECT_EQ(brand, (BrandChoice{.id = 3}));
     EXPECT_TRUE(app.hides("Nom de la marque"));

@@ -10,7 +10,7 @@
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
 
-// What shops offer each other, looked at by somebody who may buy it.
+// The listings of other shops, as a buyer sees them.
 
 namespace {
 

@@ -107,7 +107,7 @@ TEST(Market, FiltersNarrowTheFeedAndBeginAtItsFirstPage) {
     EXPECT_TRUE(app.shows("Page 1 sur …"));
     app.tap("Suivant");
     EXPECT_TRUE(app.shows("Page 2 sur …"));
-    choose(app.providers(), app.providers().read(feedChoiceProvider));
+    setFeedChoice(app.providers(), app.providers().read(feedChoiceProvider));
     EXPECT_TRUE(app.shows("Page 1 sur …")) << "the same was chosen once more";
     app.type("Max", "10009");
     EXPECT_TRUE(app.shows("10 annonces"));

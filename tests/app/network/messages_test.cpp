@@ -16,7 +16,7 @@ int countSaid(ShopApp& app, const QString& text) {
     return int(std::ranges::count(messages, text, &server::Message::text));
 }
 
-// What is chosen in the system's file dialog.
+// Stands for the system's file dialog, in which `chosen` is chosen.
 struct Desktop {
     Desktop() {
         answerChannel(filesChannel,
@@ -171,7 +171,7 @@ TEST(Messages, AreLookedThroughFromWhereOneWrites) {
     messages.push_back({1100, false, "Tu es là ?", now()});
     clock.advance(31s);
     EXPECT_TRUE(app.shows("Nouveau message"));
-    EXPECT_TRUE(app.shows("Message 60")) << "the reader keeps the place";
+    EXPECT_TRUE(app.shows("Message 60")) << "the messages that are read stay in sight";
     EXPECT_FALSE(messages.back().read) << "nobody has seen it";
     EXPECT_TRUE(lookUpTo("Message 1"));
     app.tap("Nouveau message");
@@ -275,10 +275,10 @@ TEST(Conversations, ArePinnedPutAwayAndBroughtBackByKeyboard) {
     EXPECT_TRUE(app.focusIsOn("Ousmane Diémé"));
     app.press("Return");
     EXPECT_TRUE(app.waitUntil([&] { return app.focusIsOn("Écrire un message"); }));
-    const auto choose = [&](const QString& way) {
+    const auto choose = [&](const QString& action) {
         app.tabTo("Plus d’options");
         app.press("Return");
-        app.tabTo(way);
+        app.tabTo(action);
         app.press("Return");
     };
     choose("Épingler en haut");

@@ -2,7 +2,7 @@
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
 
-// What the shop is told of, and how it is counted at the top of each page.
+// The shop's notifications, and their count at the top of each page.
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
 
-// What shops order from each other.
+// Orders between shops.
 
 namespace {
 

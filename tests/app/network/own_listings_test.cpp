@@ -2,7 +2,7 @@
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
 
-// What a shop does with its own listings.
+// A shop's own listings: corrected, hidden and deleted.
 
 namespace {
 
