@@ -396,6 +396,24 @@ const Loader<ShownStock> shownStockProvider{[](Ref ref) -> Task<ShownStock> {
     co_return stock;
 }};
 
+Task<void> showMoved(Providers providers, qint64 depot, qint64 product) {
+    ArticlesQuery page = queryFor(providers.read(stockFiltersProvider));
+    page.depot = QString{"/stocks/%1"}.arg(depot);
+    for (page.page = 2; page.page <= mostPagesShown; ++page.page) {  // the first comes at once
+        const auto* known = providers.peek(articlesProvider, page);
+        if (!known || !known->hasData()) continue;
+        const auto& articles = (*known)->elements;
+        const auto moved = std::ranges::find(articles, product, &ArticleStockModel::produitId);
+        if (moved == articles.end() || !moved->produit) continue;
+        const auto now = co_await articleInDepot(providers, depot, *moved->produit);
+        if (now)
+            showChange(providers, articlesProvider, page, [&now](Articles& all) {
+                std::ranges::replace(all.elements, now->produitId, *now, &ArticleStockModel::produitId);
+            });
+        co_return;
+    }
+}
+
 void reloadShownStock(const Providers& providers) {
     providers.invalidate(stocksProvider);
     providers.loadAgainWhatIsWatched();

@@ -40,6 +40,9 @@ extern const Provider<StockToSell> stockInHandProvider;
 // none are named, the journal of movements tells them.
 void noteChanged(const Providers& providers, std::vector<ProduitModel> goods = {});
 
+// Shows how many pieces a movement has left, though the page of a large stock that tells it may be long in coming.
+Task<void> showMoved(Providers providers, qint64 depot, qint64 product);
+
 // Articles found by the service, for where the stock isn't all in hand.
 extern const Loader<SellableArticles, QString> articlesFoundProvider;
 

@@ -41,6 +41,7 @@ Task<void> recordStockMovement(Providers providers, NewMovement movement) {
                     .query = {{"produit_id", movement.movement.produitId}},
                     .key = path + "/mouvements"});
     noteChanged(providers);
+    start(showMoved(providers, movement.stockId, movement.movement.produitId), "Quantité inconnue : ");
 }
 
 Task<void> stockInTradedPhone(Providers providers, TradeInPhone phone, qint64 price, std::optional<DateTime> begun) {

@@ -227,6 +227,23 @@ TEST_F(StockServiceTest, TheStockScreensShowEachPageAsItComes) {
     EXPECT_EQ(shown().articles.size(), 1'000u);
 }
 
+TEST_F(StockServiceTest, WhatAMovementHasLeftIsShownBeforeItsPageComesAgain) {
+    addReferences(950);
+    const qint64 last = shown().articles.back().produitId;
+    int asked = 0;
+    const auto look = [&] {
+        const auto& stock = providers.read(shownStockProvider);
+        if (asked == 0 && stock.hasData() && stock->articles.back().quantite == 3)
+            asked = service.countRequests("GET /stocks/31/articles");
+    };
+    const Subscription screen = providers.listen(look, shownStockProvider);
+    service.forgetRequests();
+    const StockMovement movement{.produitId = last, .quantite = 2};
+    resultOf(recordStockMovement(providers, {SensMouvement::sortir, *depot(), movement}));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return asked > 0; }));
+    EXPECT_LT(asked, 5) << "of ten pages";
+}
+
 TEST_F(StockServiceTest, TheStockIsSearchedWithoutALine) {
     shown();
     const ShownStock found = shown({.search = "K15"});
