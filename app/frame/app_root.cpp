@@ -6,13 +6,13 @@
 #include "app/core/app_settings.h"
 #include "app/core/destinations.h"
 #include "app/core/held_pages.h"
-#include "app/core/lost_writes.h"
 #include "app/core/my_shops.h"
 #include "app/core/offline_cache.h"
 #include "app/core/preferences.h"
 #include "app/core/redirect_guard.h"
 #include "app/core/screens.h"
 #include "app/core/unanswered_writes.h"
+#include "app/core/write_once.h"
 #include "app/frame/app_update.h"
 #include "app/frame/frame_parts.h"
 #include "app/frame/shell.h"
@@ -158,7 +158,7 @@ struct Content {
         return Box{.fill = themeOf(context).background,
                    .child = Column{
                        .children = {WindowTitleBar{}, Expanded{OverlayHost{pages, roomOfNotices(context)}},
-                                    UsageRecorder{}, UpToDate{}, PushMessages{},
+                                    UsageRecorder{}, DataRefresh{}, PushMessages{},
                                     Provide<CloseGuards>{context.read(lastingWorkProvider), workBesideScreens()}}}};
     }
 

@@ -136,7 +136,7 @@ struct PushMessages {
 
 // Keeps the screens up to date: for as long as the user looks at them, once the user comes back to them after a while,
 // and once the service does.
-struct UpToDate {
+struct DataRefresh {
     class State;
     static OpenedPart open();
 };

@@ -89,7 +89,7 @@ public:
     explicit FormState(std::function<void()> onChange) : onChange_{std::move(onChange)} {}
     FormState(const FormState&) = delete;
 
-    const DateTime& begun() const { return begun_; }  // for writes that may be lost, see lost_writes.h
+    const DateTime& begun() const { return begun_; }  // for writes that may be lost, see write_once.h
     bool isSaving() const { return isSaving_; }
     bool isWaiting() const { return !postponed_.empty(); }  // to save: see postpones
     bool isBusy() const { return isSaving() || isWaiting(); }

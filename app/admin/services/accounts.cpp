@@ -1,6 +1,6 @@
 #include "app/admin/services/accounts.h"
 
-#include "app/core/lost_writes.h"
+#include "app/core/write_once.h"
 
 namespace {
 

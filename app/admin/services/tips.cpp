@@ -1,7 +1,7 @@
 #include "app/admin/services/tips.h"
 
-#include "app/core/lost_writes.h"
 #include "app/core/paged_list.h"
+#include "app/core/write_once.h"
 
 namespace {
 

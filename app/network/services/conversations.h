@@ -2,7 +2,7 @@
 
 #include <set>
 
-#include "app/core/lost_writes.h"
+#include "app/core/write_once.h"
 #include "app/network/services/long_list.h"
 #include "app/records/messages.h"
 

@@ -1,7 +1,7 @@
 #include "app/network/services/marks.h"
 
-#include "app/core/lost_writes.h"
 #include "app/core/session_store.h"
+#include "app/core/write_once.h"
 #include "app/network/services/market.h"
 #include "app/network/services/shops.h"
 

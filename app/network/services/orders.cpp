@@ -2,8 +2,8 @@
 
 #include <set>
 
-#include "app/core/lost_writes.h"
 #include "app/core/session.h"
+#include "app/core/write_once.h"
 #include "app/kit/text_format.h"
 #include "app/network/services/listings.h"
 #include "app/network/services/own_listings.h"

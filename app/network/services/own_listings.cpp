@@ -2,7 +2,7 @@
 
 #include <QMimeDatabase>
 
-#include "app/core/lost_writes.h"
+#include "app/core/write_once.h"
 #include "app/kit/input_filters.h"
 #include "app/network/services/feed.h"
 #include "app/network/services/listing_facts.h"

@@ -1,8 +1,8 @@
 #include "app/network/services/shops.h"
 
-#include "app/core/lost_writes.h"
 #include "app/core/my_shops.h"
 #include "app/core/paged_list.h"
+#include "app/core/write_once.h"
 #include "app/records/edits.h"
 
 using Shops = std::vector<BoutiqueModel>;

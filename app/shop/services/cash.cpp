@@ -1,7 +1,7 @@
 #include "app/shop/services/cash.h"
 
-#include "app/core/lost_writes.h"
 #include "app/core/session.h"
+#include "app/core/write_once.h"
 #include "app/kit/text_format.h"
 
 Fields CashBoxModel::fields() const {

@@ -1,7 +1,7 @@
 #include "app/shop/services/catalogue.h"
 
-#include "app/core/lost_writes.h"
 #include "app/core/paged_list.h"
+#include "app/core/write_once.h"
 
 constexpr auto productsPath = "/catalogue/produits";
 constexpr qint64 pageSize = 100, mostPages = 30;

@@ -3,7 +3,7 @@
 #include <QRegularExpression>
 
 #include "app/core/destinations.h"
-#include "app/core/lost_writes.h"
+#include "app/core/write_once.h"
 #include "app/records/edits.h"
 
 namespace {

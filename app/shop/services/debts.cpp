@@ -1,7 +1,7 @@
 #include "app/shop/services/debts.h"
 
 #include "app/core/destinations.h"
-#include "app/core/lost_writes.h"
+#include "app/core/write_once.h"
 #include "app/kit/text_format.h"
 #include "app/shop/services/clients.h"
 #include "app/shop/services/debt_reminders.h"

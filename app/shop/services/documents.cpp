@@ -2,7 +2,7 @@
 
 #include <set>
 
-#include "app/core/lost_writes.h"
+#include "app/core/write_once.h"
 #include "app/kit/text_format.h"
 
 namespace {

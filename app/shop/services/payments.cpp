@@ -1,6 +1,6 @@
 #include "app/shop/services/payments.h"
 
-#include "app/core/lost_writes.h"
+#include "app/core/write_once.h"
 #include "app/kit/text_format.h"
 #include "app/shop/services/debt_reminders.h"
 #include "app/shop/services/debts.h"

@@ -1,6 +1,6 @@
 #include "app/shop/services/stock_edits.h"
 
-#include "app/core/lost_writes.h"
+#include "app/core/write_once.h"
 #include "app/kit/text_format.h"
 #include "app/shop/services/stock.h"
 

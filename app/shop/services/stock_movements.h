@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/core/lost_writes.h"
+#include "app/core/write_once.h"
 #include "app/records/sales.h"
 
 // Goods that come in, go out or are counted. Never recorded twice: one whose answer was lost is looked for first.

@@ -1,6 +1,6 @@
 #include "app/shop/services/suppliers.h"
 
-#include "app/core/lost_writes.h"
+#include "app/core/write_once.h"
 #include "app/records/edits.h"
 #include "app/shop/services/stock.h"
 

@@ -1,4 +1,4 @@
-#include "app/core/lost_writes.h"
+#include "app/core/write_once.h"
 
 #include <QCryptographicHash>
 

@@ -30,7 +30,7 @@ struct SharedShop : HeldTime, ShopApp {
 
 }  // namespace
 
-TEST(UpToDate, WhoeverComesBackToAPageOrToTheProgramSeesWhatOthersHaveDone) {
+TEST(DataRefresh, WhoeverComesBackToAPageOrToTheProgramSeesWhatOthersHaveDone) {
     SharedShop app;
     app.tap("Clients");
     EXPECT_TRUE(app.shows("Awa Diop"));
@@ -48,7 +48,7 @@ TEST(UpToDate, WhoeverComesBackToAPageOrToTheProgramSeesWhatOthersHaveDone) {
     EXPECT_TRUE(app.shows("Abdou Camara"));
 }
 
-TEST(UpToDate, WhoeverLooksAtAPageSeesWhatOthersDoUntilTheProgramIsLeftAlone) {
+TEST(DataRefresh, WhoeverLooksAtAPageSeesWhatOthersDoUntilTheProgramIsLeftAlone) {
     SharedShop app;
     app.tap("Clients");
     EXPECT_TRUE(app.shows("Awa Diop"));
@@ -62,7 +62,7 @@ TEST(UpToDate, WhoeverLooksAtAPageSeesWhatOthersDoUntilTheProgramIsLeftAlone) {
     EXPECT_EQ(app.service.countRequests("GET /clients"), 0);
 }
 
-TEST(UpToDate, WhoeverReadsFarDownAListKeepsThePlace) {
+TEST(DataRefresh, WhoeverReadsFarDownAListKeepsThePlace) {
     SharedShop app;
     app.open("/ventes");
     app.scrollTo("V-00100");
@@ -77,7 +77,7 @@ TEST(UpToDate, WhoeverReadsFarDownAListKeepsThePlace) {
         << "it isn’t read for ever";
 }
 
-TEST(UpToDate, APageAsksAgainForWhatTheOneItCoversShowsToo) {
+TEST(DataRefresh, APageAsksAgainForWhatTheOneItCoversShowsToo) {
     SharedShop app;
     app.waitForAnswers();
     app.pass(5s);
@@ -90,7 +90,7 @@ TEST(UpToDate, APageAsksAgainForWhatTheOneItCoversShowsToo) {
     EXPECT_EQ(app.service.countRequests("GET /budget"), 2) << "with the history";
 }
 
-TEST(UpToDate, TheCounterSellsWhatIsThereNow) {
+TEST(DataRefresh, TheCounterSellsWhatIsThereNow) {
     SharedShop app;
     server::Shop& shop = app.service.world().shops.front();
     const auto id = std::ranges::find(shop.products, QString{"Câble USB-C 1 m"}, &server::Product::name)->id;
@@ -121,7 +121,7 @@ TEST(UpToDate, TheCounterSellsWhatIsThereNow) {
     EXPECT_EQ(shown(), 5);
 }
 
-TEST(UpToDate, TheCounterOfALargeShopReadsOnlyWhatOthersHaveSold) {
+TEST(DataRefresh, TheCounterOfALargeShopReadsOnlyWhatOthersHaveSold) {
     SharedShop app;
     server::Shop& shop = app.service.world().shops.front();
     const auto id = std::ranges::find(shop.products, QString{"Câble USB-C 1 m"}, &server::Product::name)->id;
@@ -138,7 +138,7 @@ TEST(UpToDate, TheCounterOfALargeShopReadsOnlyWhatOthersHaveSold) {
     EXPECT_EQ(app.service.countRequests(reading), 1);
 }
 
-TEST(UpToDate, OnceTheLineIsBackSoAreTheScreensWithinSeconds) {
+TEST(DataRefresh, OnceTheLineIsBackSoAreTheScreensWithinSeconds) {
     SharedShop app;
     app.waitForAnswers();
     app.service.dropConnection();
@@ -154,7 +154,7 @@ TEST(UpToDate, OnceTheLineIsBackSoAreTheScreensWithinSeconds) {
     EXPECT_TRUE(app.hides("Hors ligne…"));
 }
 
-TEST(UpToDate, APartOfTheServiceThatStaysAwayIsAskedForLessAndLess) {
+TEST(DataRefresh, APartOfTheServiceThatStaysAwayIsAskedForLessAndLess) {
     SharedShop app;
     app.waitForAnswers();
     app.service.failWith(503, "GET /clients");

@@ -14,7 +14,7 @@ static Task<bool> isServiceThere(Providers providers) {
     co_return !providers.read(offlineStateProvider).isOffline;
 }
 
-class UpToDate::State final : public ViewState<UpToDate> {
+class DataRefresh::State final : public ViewState<DataRefresh> {
     void opened() override {
         line_ = providers().listen([this] { planNextCheck(); }, offlineStateProvider);
         answers_ = providers().listen([this] { planNextCheck(); }, isMissingAnswersProvider);
@@ -72,4 +72,4 @@ class UpToDate::State final : public ViewState<UpToDate> {
     Timer nextCheck_, calm_, everyMinute_;
     bool isLooking_ = false;
 };
-OpenedPart UpToDate::open() { return openState<UpToDate>(); }
+OpenedPart DataRefresh::open() { return openState<DataRefresh>(); }
