@@ -64,15 +64,18 @@ public:
         press(VK_RETURN);
     }
 
-    // Goes there by Tab, and presses Enter.
-    void choose(const QString& control) {
+    // Goes there by Tab or an arrow.
+    void goTo(const QString& control, WORD key = VK_TAB) {
         waitFor(control);
-        for (int tabs = 0; !tell(focusedName).startsWith(control); ++tabs) {
-            if (tabs == 100) fail("Tab doesn't lead to “" + control + "”");
+        for (int presses = 0; !tell(focusedName).startsWith(control); ++presses) {
+            if (presses == 100) fail("No key leads to “" + control + "”");
             const QString before = tell(focusedName);
-            press(VK_TAB);
+            press(key);
             wait([&] { return tell(focusedName) != before; }, 1s);  // two may have the same name
         }
+    }
+    void choose(const QString& control) {
+        goTo(control);
         press(VK_RETURN);
     }
 
@@ -146,8 +149,10 @@ void firstDay(Person person) {
     person.waitFor("Téléphone ou email");
     person.type("771234567");
     person.press(VK_TAB);
-    person.type("2580");  // signs in with its last digit
-    person.choose("Mon compte");
+    person.type("2580");             // signs in with its last digit
+    person.goTo("Tableau de bord");  // in the menu, which is one stop for Tab
+    person.goTo("Mon compte", VK_UP);
+    person.press(VK_RETURN);
     person.choose("Vue Caisse");
     sell(person);
     person.choose("Facture et détail");
