@@ -39,10 +39,6 @@ private:
 
 Task<void> delay(Millis wait);
 
-// The task's value, or nothing when it takes longer than `limit`. The task itself goes on.
-template <class T>
-Task<std::optional<T>> withTimeout(Millis limit, Task<T> task);
-
 // While one lives, time stands still until it is advanced. Everything that falls due runs in order, and what it
 // posts to the event loop runs before the next.
 class ManualClock {
@@ -51,19 +47,3 @@ public:
     ~ManualClock();
     void advance(Millis step);
 };
-
-// ---
-
-template <class T>
-Task<std::optional<T>> withTimeout(Millis limit, Task<T> task) {
-    const Promise<std::optional<T>> answer;
-    start([](Task<T> task, Promise<std::optional<T>> answer) -> Task<void> {
-        try {
-            answer.resolve(co_await task);
-        } catch (...) {
-            answer.reject(std::current_exception());
-        }
-    }(std::move(task), answer));
-    const Timer bound = after(limit, [answer] { answer.resolve(std::nullopt); });
-    co_return co_await answer;
-}

@@ -1,7 +1,7 @@
 #include "app/core/secure_storage.h"
 
 #include "engine/channels/channel_names.h"
-#include "engine/clock.h"
+#include "engine/timeout.h"
 
 // A key store may first ask for its password. When it never answers, callers must still go on.
 constexpr Millis patience = 60s;

@@ -3,6 +3,7 @@
 #include "app/core/secure_storage.h"
 #include "app/core/startup_values.h"
 #include "app/core/valid_session.h"
+#include "engine/timeout.h"
 
 namespace {
 

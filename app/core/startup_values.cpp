@@ -1,6 +1,7 @@
 #include "app/core/startup_values.h"
 
 #include "app/core/secure_storage.h"
+#include "engine/timeout.h"
 
 constexpr auto spaceKey = "tolvi_espace_actif";
 constexpr auto counterViewKey = "tolvi_vue_caisse";

@@ -10,6 +10,7 @@
 #include "app/shop/services/catalogue.h"
 #include "app/shop/services/imei.h"
 #include "app/shop/services/purchases.h"
+#include "engine/timeout.h"
 
 View PurchaseBody::build(Context& context) const {
     const double margin = context.find<PageFrame>().isInDialog ? 20 : gap16;

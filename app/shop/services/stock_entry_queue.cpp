@@ -8,6 +8,7 @@
 #include "app/shop/services/imei.h"
 #include "app/shop/services/stock_entry_file.h"
 #include "engine/channels/work_threads.h"
+#include "engine/timeout.h"
 
 namespace {
 

@@ -14,6 +14,7 @@
 #include "app/shop/services/stock_entry_queue.h"
 #include "app/shop/stock/intake_line_editor.h"
 #include "app/shop/stock/stock_actions.h"
+#include "engine/timeout.h"
 
 namespace {
 
