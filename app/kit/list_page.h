@@ -9,9 +9,10 @@
 // The shop's record books, described once: a table in a wide window, which grows while it is scrolled; rows of 20 in a
 // narrow one. The screen says what is listed, and the page brings the search, the buttons, the waiting and the paging.
 //
-//     const auto list = listed(context, warrantiesProvider, search, "Les garanties n’ont pas pu être chargées.");
+//     const auto search = chosenIn(context, warrantySearchProvider);
+//     const auto list = listed(context, warrantiesProvider, search.value, "Les garanties n’ont pas pu être chargées.");
 //     return ListPage{.title = "Garanties",
-//                     .search = {"Client ou appareil…", chosenIn(context, warrantySearchProvider)},
+//                     .search = {"Client ou appareil…", search},
 //                     .add = {"Nouvelle garantie", [context] { start(openWarrantyForm(context)); }},
 //                     .rows = rowsOf(context, list, warrantiesTable, warrantyRow),
 //                     .empty = {.icon = "shield-check", .title = "Aucune garantie", .message = "…"}};
