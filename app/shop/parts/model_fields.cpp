@@ -25,6 +25,8 @@ bool hasModel(const TacRecognition& known) { return known.modele && !known.model
 
 Task<QString> notRefused() { co_return QString{}; }
 
+Task<void> chooseModel(Context from, ModelPickerField field);
+
 }  // namespace
 
 class ItemPickerField::State final : public ViewState<ItemPickerField> {
@@ -127,6 +129,8 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
     void submit() {
         if (number().isEmpty() && view().onSkipped) return view().onSkipped();
         if (isAnswered() && !note_.isEmpty()) return start(recognise(number()));  // the line may be back
+        if (isAnswered() && known_ && !hasModel(*known_))
+            return start(chooseModel(context(), {.model = view().model, .addsModels = view().addsModels}));
         if (isBusy_ || isAnswered()) return;
         asked_ = number();
         known_.reset();

@@ -12,6 +12,7 @@ struct ItemPickerField {
     FormChoice<std::optional<ProduitModel>> model;
     bool takesFocus = false;
     bool refusesOwnStock = false;          // also what other sellers hold: it can't come in
+    bool addsModels = false;               // see ModelPickerField: Enter leads there from an unknown number
     std::function<void()> onSkipped = {};  // by Enter, without a number
     class State;
     static OpenedPart open();
@@ -21,6 +22,6 @@ struct ItemPickerField {
 struct ModelPickerField {
     FormChoice<std::optional<ProduitModel>> model;
     bool offersOnlyTracked = false;  // models whose devices have numbers
-    bool addsModels = false;  // that the catalogue doesn't know, by the name typed: for goods that come in
+    bool addsModels = false;         // that the catalogue doesn't know, by the name typed: for goods that come in
     View build(Context& context) const;
 };

@@ -200,7 +200,8 @@ View deviceNumbers(const Line& line, const Theme& theme) {
 // --- what else is known of a line
 
 View recognition(const Line& line) {
-    return ItemPickerField{.number = line->scanned, .model = line->chosenModel, .takesFocus = line->takesFocus};
+    return ItemPickerField{
+        .number = line->scanned, .model = line->chosenModel, .takesFocus = line->takesFocus, .addsModels = true};
 }
 
 // Shows the numbers that were scanned before the model was chosen.

@@ -163,6 +163,9 @@ TEST(StockIntake, AScanGoesToTheLineInWorkAndWhatNobodyKnowsIsAskedAbout) {
     EXPECT_TRUE(app.shows("2 / 2"));
     app.scan("356938035643809");
     EXPECT_TRUE(app.shows("Numéro inconnu de Tolvi…"));
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Choisir un modèle"));
+    app.press("Escape");
     app.tap("Enregistrer 3 modèles");
     EXPECT_TRUE(app.shows("Choisissez le modèle concerné."));
     EXPECT_TRUE(app.focusIsOn("Modèle : "));
