@@ -15,6 +15,7 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
         view().sale->takeTyped = [this] { return takeTyped(); };
     }
     void updated(const ScannedImeiEntry& previous) override {
+        if (!isInSale(scannedDeviceNumber(lookedUp_))) outcome_.confirmation.clear();
         if (previous.begun == view().begun) return;
         outcome_ = {};
         refused_.clear();
@@ -111,9 +112,10 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
 
     QString refusalOf(const QString& number) const {
         if (const QString refusal = validateImeiOrSerial(number); !refusal.isEmpty()) return refusal;
-        const bool isInSale = numbersIn(view().sale->draft().lines).contains(number);
-        return isInSale ? "Ce téléphone est déjà dans la vente." : "";
+        return isInSale(number) ? "Ce téléphone est déjà dans la vente." : "";
     }
+
+    bool isInSale(const QString& number) const { return numbersIn(view().sale->draft().lines).contains(number); }
 
     // The refused number stays in the field, and the next scan replaces it. When that scan is waiting already, a notice
     // tells the refusal.

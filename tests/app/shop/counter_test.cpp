@@ -448,6 +448,7 @@ TEST(Counter, TheNextClientInheritsNothing) {
     agree();
     app.tap("Retirer du panier");
     app.tap("Retirer du panier");
+    EXPECT_TRUE(app.hides("… ajouté à la vente."));
     expectNothingLeft();
     agree();
     app.press("F2, Return");
