@@ -4,22 +4,16 @@
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
 #include "app/shop/money/free_payment_form.h"
+#include "app/shop/parts/cancellations.h"
 #include "app/shop/services/payments.h"
 
 namespace {
 
 QString methodOf(const PaiementModel& payment) { return paymentLabel(payment.mode); }
 
-// --- cancelling, one payment at a time
+// --- cancelling
 
-const Provider<qint64> cancelledNowProvider{[](Ref&) { return 0LL; }};
-
-Task<void> cancelMarked(Providers providers, PaiementModel payment) {
-    const auto mark = [&providers](qint64 id) { providers.set(cancelledNowProvider, id); };
-    mark(payment.id);
-    const auto unmark = qScopeGuard([&mark] { mark(0); });
-    co_await cancelPayment(providers, payment);
-}
+QString pathOf(const PaiementModel& payment) { return QString{"/paiements/%1"}.arg(payment.id); }
 
 Task<void> confirmCancelPayment(Context page, PaiementModel payment) {
     const bool isSure = co_await showConfirmDialog(
@@ -29,15 +23,17 @@ Task<void> confirmCancelPayment(Context page, PaiementModel payment) {
                .confirmLabel = "Annuler le paiement",
                .isDestructive = true,
                .refusalLabel = "Revenir"});
-    if (isSure) co_await tellOutcome(page, cancelMarked(page, payment), "Paiement annulé.");
+    if (!isSure) co_return;
+    Task<void> cancellation = cancelPayment(page, payment);
+    co_await tellOutcome(page, notingCancellation(page, pathOf(payment), std::move(cancellation)), "Paiement annulé.");
 }
 
-std::function<void()> cancelling(const Context& page, const PaiementModel& payment) {
-    return actionIf(!payment.isCancelled() && page.read(cancelledNowProvider) == 0,
-                    [page, payment] { start(confirmCancelPayment(page, payment)); });
-}
 bool isBeingCancelled(const Context& page, const PaiementModel& payment) {
-    return page.read(cancelledNowProvider) == payment.id;
+    return page.read(cancellationsProvider).contains(pathOf(payment));
+}
+std::function<void()> cancelling(const Context& page, const PaiementModel& payment) {
+    return actionIf(!payment.isCancelled() && !isBeingCancelled(page, payment),
+                    [page, payment] { start(confirmCancelPayment(page, payment)); });
 }
 
 // --- what is shown
@@ -174,7 +170,7 @@ View CashJournalScreen::build(Context& context) const {
     const bool isWide = isWideLayout(context);
     const auto direction = chosenIn(context, journalDirectionProvider),
                search = chosenIn(context, journalSearchProvider);
-    context.watch(cancelledNowProvider);  // the rows only read this, so it is watched here for all of them
+    context.watch(cancellationsProvider);  // the rows only read this, so it is watched here for all of them
     const auto textsOf = [isWide](const PaiementModel& payment) { return searchedTextsOf(payment, isWide); };
     const auto payments =
         listed(context, paymentsListProvider, direction.value, "Le journal de caisse n’a pas pu être chargé.")
