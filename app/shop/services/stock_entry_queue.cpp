@@ -77,8 +77,7 @@ const Loader<std::vector<PendingStockEntry>> pendingEntriesProvider{[](Ref ref) 
     co_return entries;
 }};
 
-// Adds the entry to the file and gives its key.
-static Task<QString> putIn(Providers providers, EntreeNonEnvoyee unsent, QString label) {
+Task<QString> keepEntry(Providers providers, EntreeNonEnvoyee unsent, QString label) {
     PendingStockEntry entry{
         .stockId = unsent.stockId, .body = unsent.body, .createdAt = now().toUtc(), .label = std::move(label)};
     if (const auto sender = co_await currentSender(providers)) {
@@ -96,10 +95,6 @@ static Task<QString> putIn(Providers providers, EntreeNonEnvoyee unsent, QString
         entries.push_back(std::move(kept));
     });
     co_return changed.back().localKey;
-}
-
-Task<void> keepEntry(Providers providers, EntreeNonEnvoyee entry, QString label) {
-    co_await putIn(providers, std::move(entry), std::move(label));
 }
 
 namespace {
@@ -375,7 +370,7 @@ Task<bool> enterOrKeep(Providers providers, NewMovement entry, QString label) {
     const bool isNext = !co_await nextToSend(providers, queue);
     QString localKey;
     try {
-        localKey = co_await putIn(providers, {entry.stockId, bodyOf(entry.movement)}, label);
+        localKey = co_await keepEntry(providers, {entry.stockId, bodyOf(entry.movement)}, label);
     } catch (const std::exception&) {
     }
     if (localKey.isEmpty()) co_return co_await enterNow(providers, entry);

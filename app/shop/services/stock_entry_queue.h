@@ -10,8 +10,8 @@
 // refusal.
 Task<bool> enterOrKeep(Providers providers, NewMovement entry, QString label);
 
-// For later, without an attempt. Fails when it can't be written: then it isn't kept.
-Task<void> keepEntry(Providers providers, EntreeNonEnvoyee entry, QString label);
+// Only keeps it, and gives its key. Fails when it can't be written.
+Task<QString> keepEntry(Providers providers, EntreeNonEnvoyee unsent, QString label);
 
 // The entries of the shop that is open, in the order they were typed; also what the service has refused, and what
 // colleagues have typed.
