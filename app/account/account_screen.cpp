@@ -1,7 +1,7 @@
 #include "app/account/change_code.h"
 #include "app/account/legal_notice.h"
 #include "app/account/pages.h"
-#include "app/account/sign_out.h"
+#include "app/frame/sign_out.h"
 #include "app/core/app_settings.h"
 #include "app/core/destinations.h"
 #include "app/core/media_url.h"
@@ -150,7 +150,7 @@ View narrowPage(const Context& context, const SessionModel& session, ModeTheme m
                                    .look = ButtonLook::DestructiveGhost,
                                    .icon = "log-out",
                                    .isWide = true,
-                                   .onTap = entries.task(confirmLogout)};
+                                   .onTap = entries.task(confirmSignOut)};
     return TitledSection{
         .title = "Mon compte",
         .body = PageBody{Column{

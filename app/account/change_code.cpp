@@ -3,7 +3,7 @@
 #include "app/account/entry_parts.h"
 #include "app/account/services/secret_code.h"
 #include "app/account/services/session_actions.h"
-#include "app/account/sign_out.h"
+#include "app/frame/sign_out.h"
 #include "app/core/destinations.h"
 #include "app/kit/code_entry.h"
 #include "app/kit/form_sheet.h"

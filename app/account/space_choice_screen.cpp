@@ -1,6 +1,6 @@
 #include "app/account/entry_parts.h"
 #include "app/account/pages.h"
-#include "app/account/sign_out.h"
+#include "app/frame/sign_out.h"
 #include "app/core/destinations.h"
 #include "app/core/openers.h"
 #include "app/kit/avatars.h"

@@ -3,8 +3,8 @@
 #include "app/core/counter_view.h"
 #include "app/core/destinations.h"
 #include "app/core/preferences.h"
+#include "app/frame/sign_out.h"
 #include "app/kit/avatars.h"
-#include "app/kit/confirm_dialog.h"
 #include "app/kit/popovers.h"
 #include "app/kit/screen.h"
 
@@ -30,14 +30,6 @@ MenuList userMenu(const Context& opener) {
                        viewSwitch(opener),
                        {{"Se déconnecter", "log-out", [opener] { signOutFromPages(opener); }}}},
             .width = opener.bounds().width() - panelEdges};
-}
-
-Task<void> confirmSignOut(Context from) {
-    const Question question{.title = "Se déconnecter ?",
-                            .message = "Vous devrez ressaisir votre mot de passe.",
-                            .confirmLabel = "Se déconnecter",
-                            .isDestructive = true};
-    if (co_await showConfirmDialog(from, question)) signOutFromPages(from);
 }
 
 MenuList accountMenu(const Context& opener) {

@@ -4,6 +4,7 @@
 #include "app/kit/buttons.h"
 #include "app/kit/chips.h"
 #include "app/kit/text_fields.h"
+#include "engine/views/tab_stops.h"
 
 // One of a few in a form, all in sight. Nothing is chosen yet while the choice is none of them.
 template <class T>
@@ -31,7 +32,7 @@ struct ChoiceField {
                                                 .isRefused = !choice.error().isEmpty(),
                                                 .onTap = [choice = choice, next] { choice.choose(next); }});
         }
-        return FieldWithError{.label = label, .field = chips, .help = help, .entry = choice};
+        return FieldWithError{.label = label, .field = TabGroup{chips}, .help = help, .entry = choice};
     }
 };
 
@@ -49,6 +50,6 @@ struct EitherField {
                     choice.choose(isThisFirst);
                 }};
         };
-        return buttonRow({button(first, true), button(second, false)});
+        return TabGroup{buttonRow({button(first, true), button(second, false)})};
     }
 };

@@ -4,6 +4,7 @@
 #include "app/kit/chips.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
+#include "engine/views/tab_stops.h"
 
 class ColourChooser::State : public ViewState<ColourChooser> {
     QStringList colours() const {
@@ -46,11 +47,12 @@ class ColourChooser::State : public ViewState<ColourChooser> {
             .label = "Autre couleur", .control = other_, .hint = "Bleu nuit", .onChanged = [this](const QString&) {
                 chooseOther();
             }};
-        return Column{.gap = gap12,
-                      .children = {FieldWithError{.label = "Couleur",
-                                                  .field = Wrap{.gap = gap8, .rowGap = gap8, .children = chips},
-                                                  .entry = view().colour},
-                                   isOther_ ? other : View{}}};
+        return Column{
+            .gap = gap12,
+            .children = {FieldWithError{.label = "Couleur",
+                                        .field = TabGroup{Wrap{.gap = gap8, .rowGap = gap8, .children = chips}},
+                                        .entry = view().colour},
+                         isOther_ ? other : View{}}};
     }
 
     bool isOther_ = false;

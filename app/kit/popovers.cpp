@@ -5,6 +5,7 @@
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
 #include "engine/views/scroll.h"
+#include "engine/views/tab_stops.h"
 
 namespace {
 
@@ -55,7 +56,7 @@ View MenuList::build(Context& context) const {
                            .role = Role::MenuItem});
         }
     }
-    return Box{.width = std::ceil(widest), .child = list};
+    return Box{.width = std::ceil(widest), .child = ArrowRows{list}};
 }
 
 View ActionsMenuButton::build(Context& context) const {

@@ -115,18 +115,17 @@ public:
     void grownAbove(double length) { offset_ += length, knownEnd_ += length; }
     void viewportChanged() override {}  // what is scrolled around it moves all of this
 
+    // A row that has the focus doesn't keep it out of sight.
     bool takesKey(QKeyCombination key) override {
-        if (!isVertical() || end() == 0 || key.keyboardModifiers() != Qt::NoModifier) return false;
-        const double page = windowLength() - wheelStep;
-        switch (key.key()) {
-            case Qt::Key_PageDown: scrollTo(offset_ + page); return true;
-            case Qt::Key_PageUp: scrollTo(offset_ - page); return true;
-            case Qt::Key_Down: scrollTo(offset_ + wheelStep); return true;
-            case Qt::Key_Up: scrollTo(offset_ - wheelStep); return true;
-            case Qt::Key_Home: scrollTo(0); return true;
-            case Qt::Key_End: scrollTo(end()); return true;
-            default: return false;
-        }
+        if (!isVertical() || key.keyboardModifiers() != Qt::NoModifier) return false;
+        const double step = stepOf(key.key());
+        const QWidget* row = std::abs(step) > wheelStep ? focusedRow() : nullptr;
+        if (step == 0 || (end() == 0 && !row)) return false;
+        const QRectF area = row ? areaInWindow(*row) : QRectF{};
+        const double wanted = offset_ + step;
+        scrollTo(wanted);
+        if (row) focusRowAt(area.translated(0, wanted - offset_));
+        return true;
     }
 
     void placeCuts() {
@@ -158,6 +157,48 @@ public:
     }
 
 private:
+    double stepOf(int key) const {
+        const double page = windowLength() - wheelStep, all = contentLength();
+        switch (key) {
+            case Qt::Key_PageDown: return page;
+            case Qt::Key_PageUp: return -page;
+            case Qt::Key_Down: return wheelStep;
+            case Qt::Key_Up: return -wheelStep;
+            case Qt::Key_Home: return -all;
+            case Qt::Key_End: return all;
+            default: return 0;
+        }
+    }
+
+    QRectF areaInWindow(const QWidget& part) const { return {part.mapTo(widget(), QPointF{}), part.size()}; }
+    bool isInRows(const QWidget& control) const {
+        const Part* part = partShowing(control);
+        while (part != this && !part->shows(typeid(LazyColumn)) && !part->shows(typeid(ArrowRows)))
+            part = part->parent();
+        return part != this;
+    }
+    const QWidget* focusedRow() const {
+        const QWidget* now = stage().focusWidget();
+        return now && content_->isAncestorOf(now) && isInRows(*now) ? now : nullptr;
+    }
+    // The rows there may have to be built first.
+    void focusRowAt(const QRectF& area) {
+        stage().afterFrame([this, area, context = context()] {
+            if (!context.isShown()) return;
+            const auto distance = [&](const QWidget* control) {
+                const QRectF at = areaInWindow(*control);
+                return std::abs(at.top() - area.top()) + std::abs(at.left() - area.left()) +
+                       std::abs(at.right() - area.right());
+            };
+            std::vector<QWidget*> controls = tabStopsWithin(*this);
+            std::erase_if(controls, [this](const QWidget* each) { return !isInRows(*each); });
+            if (controls.empty()) return;
+            QWidget& nearest = **std::ranges::min_element(controls, {}, distance);
+            nearest.setFocus(Qt::TabFocusReason);
+            ::reveal(*partShowing(nearest));
+        });
+    }
+
     void attached() override {
         WidgetPart::attached();
         content_ = new Surface<QWidget>{*this, widget()};

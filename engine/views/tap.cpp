@@ -62,8 +62,8 @@ protected:
     }
     void focusInEvent(QFocusEvent* event) override {
         const Qt::FocusReason reason = event->reason();
-        if (reason != Qt::PopupFocusReason)  // it gets back what it had
-            isFocusShown_ = reason != Qt::MouseFocusReason && reason != Qt::ActiveWindowFocusReason;
+        const bool isBack = reason == Qt::PopupFocusReason || reason == Qt::ActiveWindowFocusReason;
+        if (!isBack) isFocusShown_ = reason != Qt::MouseFocusReason;
         QAbstractButton::focusInEvent(event);
         stateChanged();
     }

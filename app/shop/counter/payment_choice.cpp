@@ -4,6 +4,7 @@
 #include "app/kit/form_sheet.h"
 #include "app/kit/input_filters.h"
 #include "app/kit/screen.h"
+#include "engine/views/tab_stops.h"
 
 namespace {
 
@@ -108,7 +109,7 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
         for (const ModePaiement each : membersOf<ModePaiement>())
             methods.children.push_back(
                 PaymentOptionTile{each, each == method_, [this, each] { method_ = each, rebuild(); }});
-        return FieldWithError{.label = "Mode de paiement", .field = methods};
+        return FieldWithError{.label = "Mode de paiement", .field = TabGroup{methods}};
     }
 
     View amountField() {

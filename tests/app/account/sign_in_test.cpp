@@ -2,7 +2,7 @@
 #include <QTest>
 
 #include "app/account/services/session_actions.h"
-#include "app/account/sign_out.h"
+#include "app/frame/sign_out.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "engine/views/spoken.h"
@@ -197,13 +197,13 @@ TEST_F(SignIn, LogsOutAfterAQuestionEvenWithoutTheService) {
     enter(logins::owner);
     EXPECT_TRUE(arrivesAt("/tableau-de-bord"));
     const Context from = app.stage().root().children().front()->context();
-    start(confirmLogout(from));
+    start(confirmSignOut(from));
     app.tap("Annuler");
     EXPECT_TRUE(app.hides("Se déconnecter ?"));
     EXPECT_EQ(app.location(), "/tableau-de-bord");
 
     app.service.neverAnswer("POST /auth/deconnexion");
-    start(confirmLogout(from));
+    start(confirmSignOut(from));
     app.tap("Se déconnecter");
     EXPECT_TRUE(arrivesAt("/connexion"));
     EXPECT_FALSE(app.keyStore.texts.contains("tolvi_session"));

@@ -66,9 +66,9 @@ TEST(MyTeam, SomebodyWithAnAccountIsAttachedByTheKeyboardAlone) {
     app.type("Penda");
     app.press("Tab");
     app.type("761110011");
-    app.tabTo("Gérant");
+    app.tabTo("Employé");
     app.service.holdBack("POST");
-    app.press("Space, Return");
+    app.press("Right, Space, Return");
     EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST") == 1; }));
     app.service.dropConnection("GET");
     app.service.letGo();

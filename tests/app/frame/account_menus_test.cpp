@@ -40,7 +40,7 @@ TEST_F(AccountMenuTest, AsksBeforeOneSignsOut) {
         EXPECT_TRUE(isSignedIn());
         app.tap("Mon compte");
         app.tap("Se déconnecter");
-        EXPECT_TRUE(app.shows("Vous devrez ressaisir votre mot de passe."));
+        EXPECT_TRUE(app.shows("Vous devrez ressaisir votre code secret."));
         app.tap(answer);
     }
     EXPECT_TRUE(app.waitUntil([&] { return !isSignedIn(); }));

@@ -142,6 +142,27 @@ TEST(Scroll, ByTabOrWheelTheRightRowIsSeen) {
     EXPECT_TRUE(app.shows("Ligne 9 sous la souris"));
 }
 
+TEST(Scroll, KeysThatGoFarTakeAlongTheRowThatHasTheFocus) {
+    const auto tap = [](const QString& label) -> View {
+        return Tap{.onTap = [] {}, .child = Box{.height = 20, .child = Text{label}}};
+    };
+    const auto row = [&tap](int i) -> View {
+        return Row{.gap = 20, .children = {tap(QString{"Vente %1"}.arg(i)), tap(QString{"Régler %1"}.arg(i))}};
+    };
+    for (const int count : {300, 4}) {
+        const View page = Column{
+            .children = {tap("Filtre"), LazyColumn{.count = count, .usualHeight = 30, .row = row}, tap("Suite")}};
+        TestApp app{Scroll{.child = page}, {}, {300, 400}};
+        app.tabTo("Régler 1");
+        app.press("End");
+        EXPECT_TRUE(app.focusIsOn(QString{"Régler %1"}.arg(count - 1)));
+        app.press("PgUp, PgUp, PgDown");
+        EXPECT_TRUE(app.focusIsOn(count > 4 ? "Régler 282" : "Régler 3"));
+        app.press("Home");
+        EXPECT_TRUE(app.focusIsOn("Régler 0"));
+    }
+}
+
 TEST(Scroll, CardsBesideEachOtherAreAsTallAsTheTallest) {
     const auto card = [](const QString& text) -> View { return Box{.width = 100, .child = Text{text}}; };
     const View strip =

@@ -1,9 +1,9 @@
-#include "app/account/sign_out.h"
+#include "app/frame/sign_out.h"
 
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/screen.h"
 
-Task<void> confirmLogout(Context from) {
+Task<void> confirmSignOut(Context from) {
     const Question question{.title = "Se déconnecter ?",
                             .message = "Vous devrez ressaisir votre code secret.",
                             .confirmLabel = "Se déconnecter",
@@ -12,6 +12,6 @@ Task<void> confirmLogout(Context from) {
 }
 
 View SignOutButton::build(Context& context) const {
-    const auto signOut = [context] { start(confirmLogout(context)); };
+    const auto signOut = [context] { start(confirmSignOut(context)); };
     return AppButton{.label = "Se déconnecter", .look = ButtonLook::Ghost, .isWide = true, .onTap = signOut};
 }

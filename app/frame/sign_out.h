@@ -2,7 +2,7 @@
 
 #include "engine/views/view.h"
 
-Task<void> confirmLogout(Context from);  // asks first
+Task<void> confirmSignOut(Context from);  // asks first
 
 // For pages that nothing else leads away from.
 struct SignOutButton {
