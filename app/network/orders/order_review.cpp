@@ -5,7 +5,7 @@
 #include "app/kit/collapsible.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/screen.h"
-#include "app/network/orders/order_actions.h"
+#include "app/network/orders/order_review.h"
 #include "app/network/services/orders.h"
 #include "engine/views/spoken.h"
 

@@ -3,7 +3,7 @@
 #include "app/kit/form_sheet.h"
 #include "app/kit/screen_state.h"
 #include "app/kit/toast.h"
-#include "app/network/orders/order_actions.h"
+#include "app/network/orders/order_steps.h"
 #include "app/network/services/orders.h"
 
 AppBadge statusBadge(const CommandeModel& order, const Theme& theme) {

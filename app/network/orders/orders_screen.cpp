@@ -4,7 +4,8 @@
 #include "app/kit/date_field.h"
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
-#include "app/network/orders/order_actions.h"
+#include "app/network/orders/order_review.h"
+#include "app/network/orders/order_steps.h"
 #include "app/network/orders/pages.h"
 #include "app/network/services/orders.h"
 

@@ -3,7 +3,7 @@
 #include "app/kit/device_number_field.h"
 #include "app/kit/screen.h"
 #include "app/kit/text_fields.h"
-#include "app/shop/counter/sale_line_card.h"
+#include "app/shop/counter/line_warranty.h"
 
 ProductTitle titleOf(const ProduitModel& product) {
     ProductTitle title{formatProductLabel(product)};

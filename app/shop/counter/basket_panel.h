@@ -9,14 +9,3 @@ struct CounterBasketPanel {
     class State;
     static OpenedPart open();
 };
-
-struct DiscountTaxBlock {
-    SaleFormState* sale;
-    SaleTotals totals;
-    bool isInPercent = true;
-    bool isExchange = false;  // a discount would change nothing
-    QString error = {};
-    bool operator==(const DiscountTaxBlock&) const = default;
-    View build(Context& context) const;
-};
-View discountSection(SaleFormState& sale);  // the same, folded away until it is wanted

@@ -7,7 +7,7 @@
 #include "app/kit/landmark.h"
 #include "app/kit/screen.h"
 #include "app/kit/text_fields.h"
-#include "app/shop/counter/basket_panel.h"
+#include "app/shop/counter/discount_and_tax.h"
 #include "app/shop/counter/sale_line_card.h"
 #include "app/shop/counter/scanned_imei_entry.h"
 #include "app/shop/counter/stock_aids.h"

@@ -12,6 +12,3 @@ AppBadge statusBadge(const CommandeModel& order, const Theme& theme);
 // `shown` follows how the work goes; `page` tells how it ended, even when the part with the buttons has gone by then.
 std::vector<Action> stepActions(const Context& shown, const Context& page, const CommandeModel& order,
                                 const std::vector<SuiteCommande>& steps);
-
-// The reviews that both sides of a delivered order give each other: to write one, or to change it.
-Action reviewAction(const Context& page, const CommandeModel& order);
