@@ -17,6 +17,7 @@
 namespace {
 
 const QEvent::Type frameEvent = QEvent::Type(QEvent::registerEventType());
+constexpr QSize clickedSpot{1, 1};  // where the focus was left by a click
 
 bool takesInput(const Part& part) {
     const QWidget* widget = part.widget();
@@ -316,7 +317,15 @@ void Stage::resizeEvent(QResizeEvent*) {
     frame();
 }
 
+// Enter may have taken away what it was pressed on, as a line of a form. Still held down, or pressed again, it isn't
+// for the form: it leads to what is nearest, as Tab does.
 void Stage::keyPressEvent(QKeyEvent* event) {
+    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (isEnter && hasFocus() && !lastFocus_.widget && lastFocus_.at.size() != clickedSpot) {
+        const Part* area = focusScope(*root_);
+        if (QWidget* next = besideLostFocus(tabStopsWithin(area ? *area : *root_)))
+            return next->setFocus(Qt::TabFocusReason);
+    }
     if (offerKey(*root_, event->keyCombination()) != KeyAnswer::Taken) QWidget::keyPressEvent(event);
 }
 
@@ -326,7 +335,7 @@ void Stage::mousePressEvent(QMouseEvent* event) {
     const QPoint at = event->position().toPoint();
     QWidget* around = childAt(at);
     lostFocus_ = nullptr;
-    lastFocus_ = {nullptr, around, around ? around->parentWidget() : nullptr, {at, QSize{1, 1}}};
+    lastFocus_ = {nullptr, around, around ? around->parentWidget() : nullptr, {at, clickedSpot}};
     tabsBegin_ = {};
     setFocus(Qt::MouseFocusReason);
 }

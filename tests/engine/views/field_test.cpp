@@ -235,6 +235,26 @@ TEST_F(FieldTest, EnterLeadsToTheNextEmptyLineAndIsDoneAfterTheLast) {
     EXPECT_EQ(done, 2) << "what is chosen already isn't asked for again";
 }
 
+TEST_F(FieldTest, EnterThatTakesALineOutOfAFormDoesNotEndItWhenPressedAgain) {
+    int lines = 3, ends = 0;
+    std::function<void()> show;
+    const auto form = [&]() -> View {
+        Column column{};
+        for (int i = 1; i <= lines; ++i)
+            column.children.push_back(
+                Tap{.onTap = [&] { --lines, show(); }, .child = Text{QString{"Retirer %1"}.arg(i)}});
+        return SubmitOnEnter{[&] { ++ends; }, column};
+    };
+    TestApp app{form()};
+    show = [&] { app.show(form()); };
+    app.tabTo("Retirer 3");
+    app.press("Return, Return");
+    EXPECT_EQ(std::pair(lines, ends), std::pair(2, 0));
+    EXPECT_TRUE(app.focusIsOn("Retirer 2"));
+    app.press("Return");
+    EXPECT_EQ(lines, 1);
+}
+
 TEST_F(FieldTest, AWatchHearsKeysBeforeWhoeverHasTheFocus) {
     QString heard;
     int actions = 0;
