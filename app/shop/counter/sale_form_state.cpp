@@ -241,8 +241,14 @@ Task<void> SaleFormState::addFromGrid(ProduitModel product) {
 
 void SaleFormState::refuseMore(const ProduitModel& product) {
     form_.dropPostponed();
-    showToast(context(), {.title = "Tous les " + formatProductLabel(product) + " en stock sont déjà dans la vente.",
+    const bool isInSale =
+        std::ranges::any_of(draft_.lines, [&product](const BasketLine& line) { return line.product.id == product.id; });
+    const QString label = formatProductLabel(product);
+    showToast(context(), {.title = isInSale ? "Tous les " + label + " en stock sont déjà dans la vente."
+                                            : label + " : il n’y en a plus en stock.",
                           .isFailure = true});
+    noteShopDataChange(providers());  // somebody else may have sold them, and the stock in sight is older
+    noteChanged(providers(), {product});
 }
 
 void SaleFormState::pickFromStock(const ArticleStockModel& article) { start(pickNow(article)); }

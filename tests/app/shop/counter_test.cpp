@@ -215,6 +215,16 @@ TEST(Counter, APhoneThatSomebodyElseHasSoldIsShownAmongAllOthers) {
     EXPECT_TRUE(app.shows("Encaisser · 895 000 F"));
 }
 
+TEST(Counter, AModelThatSomebodyElseHasSoldOutLeavesTheGridOnceItIsTapped) {
+    CounterApp app;
+    EXPECT_TRUE(app.shows("Kalyo K05 KK-05 — 64 Go"));
+    for (const server::Device& sold : app.phones("Kalyo K05"))
+        server::find(app.shop().devices, sold.id)->state = "vendu";
+    app.tap("Kalyo K05…");
+    EXPECT_TRUE(app.shows("Kalyo K05 …: il n’y en a plus en stock."));
+    EXPECT_TRUE(app.hides("Kalyo K05 KK-05 — 64 Go"));
+}
+
 TEST(Counter, WhatIsScannedWhileASaleIsRecordedIsForTheNextClient) {
     CounterApp app;
     const auto phones = app.phones("Oriva 12");
