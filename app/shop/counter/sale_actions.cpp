@@ -150,9 +150,10 @@ Task<void> keepDueDate(Context from, VenteModel corrected, QDate due) {
         if (debt) co_await setDebtDueDate(from, *debt, due);
     } catch (const ApiException& failure) {
         showToast(from,
-                  {.title = "L’échéance du " + formatLongDateFr(due) + " n’est pas reprise : indiquez-la de nouveau.",
+                  {.title = "L’échéance du " + formatLongDateFr(due) + " est à indiquer de nouveau dans les créances.",
                    .description = failure.message,
-                   .isFailure = true});
+                   .isFailure = true,
+                   .time = 1min});  // not every seller may do it: some have to tell it to somebody else
     }
 }
 
