@@ -146,7 +146,7 @@ View CentredPage::build(Context& context) const {
             return Column{.across = Across::Center,
                           .children = {Box{.width = pageWidth, .padding = padding, .child = std::move(child)}}};
         };
-        const double aboveFoot = gap / 2;  // this stays free when the page scrolls
+        const double aboveFoot = std::max(gap8, gap / 2);  // this stays free when the page scrolls
         const Column page{.gap = gap, .children = all};
         const Insets around{gap24, gap, gap24, foot ? aboveFoot : gap};
         const Scroll content{.cut = {themeOf(context).hairline, 1, foot ? Qt::BottomEdge : Qt::Edges{}},

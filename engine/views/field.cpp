@@ -157,13 +157,17 @@ private:
 
     void edited() override {
         textChanged();
-        if (isOneLine(view()) && widget_->hasFocus()) reveal(*this);  // it may be scrolled away
+        if (widget_->hasFocus() && (isOneLine(view()) || isCaretHidden())) reveal(*this);  // it may be scrolled away
         text_->tellListeners();
         callSafely(view().onChanged, text_->value.text);
     }
 
     // --- focus
 
+    bool isCaretHidden() const {
+        const QRect caret = widget_->inputMethodQuery(Qt::ImCursorRectangle).toRect();
+        return !widget_->visibleRegion().boundingRect().contains(caret);
+    }
     bool canHaveFocus() const { return widget_->isVisibleTo(&stage()) && widget_->isEnabled(); }
 
     void later(std::function<void(FieldPart&)> action) {
@@ -283,7 +287,8 @@ void focusFirstField(const Context& within) {
     for (QWidget* each : tabStopsWithin(*within.part())) {
         const Part& part = *partShowing(*each);
         const bool isToChoose = part.spokenRole() == QAccessible::ComboBox && !part.spokenState().selected;
-        if (isToChoose || dynamic_cast<const FieldPart*>(&part)) return each->setFocus(Qt::TabFocusReason);
+        // As by Tab, but the beginning of the page stays in sight: the field comes there once somebody types.
+        if (isToChoose || dynamic_cast<const FieldPart*>(&part)) return each->setFocus(Qt::ShortcutFocusReason);
     }
 }
 

@@ -300,12 +300,28 @@ ScrollPart* scrollAround(const Part& part) {
     return nullptr;
 }
 
+void enterRow(QWidget& control) {
+    control.setFocus(Qt::TabFocusReason);
+    reveal(*partShowing(control));
+}
+
+// In a dialog where nothing has the focus yet, Down leads to its first row, even where the dialog could scroll.
+bool areNextInDialog(const Part& rows, const QWidget* now) {
+    const Part* dialog = &rows;
+    while (dialog && !dialog->blocksKeysBelow()) dialog = dialog->parent();
+    const auto isRows = [](const Part& part) { return part.shows(typeid(ArrowRows)); };
+    return dialog && std::ranges::count(tabStopsWithin(*dialog), now) == 0 && rows.stage().findInFront(isRows) == &rows;
+}
+
 // Moves the focus to the same control in the next row.
 bool goToNextRow(const Part& rows, QKeyCombination key) {
     const Stage& stage = rows.stage();
     const bool isDown = key == QKeyCombination{Qt::Key_Down}, isUp = key == QKeyCombination{Qt::Key_Up};
     const QWidget* now = stage.focusWidget();
-    if ((!isDown && !isUp) || !now || !rows.holds(*now)) return false;
+    if (!isDown && !isUp) return false;
+    if (const auto stops = tabStopsWithin(rows); isDown && !stops.empty() && areNextInDialog(rows, now))
+        return enterRow(*stops.front()), true;
+    if (!now || !rows.holds(*now)) return false;
     const auto areaOf = [&stage](const QWidget& widget) {
         return QRect{widget.mapTo(&stage, QPoint{}), widget.size()};
     };
@@ -318,9 +334,7 @@ bool goToNextRow(const Part& rows, QKeyCombination key) {
         if (gap > 0) byDistance.emplace(gap + shift, other);
     }
     if (byDistance.empty()) return false;
-    QWidget& next = *byDistance.begin()->second;
-    next.setFocus(Qt::TabFocusReason);
-    reveal(*partShowing(next));
+    enterRow(*byDistance.begin()->second);
     return true;
 }
 

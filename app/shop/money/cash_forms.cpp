@@ -37,8 +37,8 @@ struct ReasonField {
                                                     onChanged();
                                                 }});
         const View below = usual.isEmpty() ? View{} : chips;
-        return FieldWithError{
-            .label = label, .field = Column{.gap = gap8, .children = {field, below}}, .entry = reason};
+        return Column{.gap = reason.error().isEmpty() ? gap8 : gap24,  // a refusal stands between
+                      .children = {FieldWithError{.label = label, .field = field, .entry = reason}, below}};
     }
 };
 

@@ -172,3 +172,18 @@ TEST(NarrowFrame, WhatASearchFindsComesIntoSightInALowWindow) {
         EXPECT_TRUE(app.shows(opened)) << page;
     }
 }
+
+TEST(NarrowFrame, ADialogLongerThanALowWindowBeginsAtItsTop) {
+    ShopApp app{logins::owner, {853, 440}};
+    app.open("/stock");
+    app.tap("Entrée");
+    app.press("Down, Return");
+    EXPECT_TRUE(app.shows("Commencez par scanner un appareil")) << "the first row";
+    app.press("Escape");
+
+    app.open("/budget");
+    app.tap("Transférer");
+    EXPECT_TRUE(app.waitUntil([&app] { return app.focusIsOn("Montant"); }));
+    QTest::mouseClick(app.stage().windowHandle(), Qt::LeftButton, {}, {80, 184});
+    EXPECT_TRUE(app.isSelected("Téléphones")) << "the first choice is in sight";
+}
