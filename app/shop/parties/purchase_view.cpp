@@ -252,15 +252,18 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     // --- what becomes of the purchase
 
     bool hasAllNumbers() {
-        const LigneAchat* line = firstToFill();
-        if (!line) return true;
-        Numbers& own = numbers_[line->id];
-        own.refusal = QString{"%1 : il faut %2 numéro(s) %3, %4 scanné(s)."}
-                          .arg(labelOf(*line))
-                          .arg(line->quantite)
-                          .arg(own.areSerial() ? "de série" : "IMEI")
-                          .arg(own.taken.size());
-        own.next.focus();
+        const LigneAchat* first = firstToFill();
+        if (!first) return true;
+        for (const LigneAchat& line : purchase_.articles) {
+            if (!isMissingNumbers(line)) continue;
+            Numbers& own = numbers_[line.id];
+            own.refusal = QString{"%1 : il faut %2 numéro(s) %3, %4 scanné(s)."}
+                              .arg(labelOf(line))
+                              .arg(line.quantite)
+                              .arg(own.areSerial() ? "de série" : "IMEI")
+                              .arg(own.taken.size());
+        }
+        numbers_[first->id].next.focus();
         rebuild();
         return false;
     }

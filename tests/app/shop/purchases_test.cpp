@@ -207,6 +207,9 @@ TEST(Purchases, AScannedPhoneGoesToTheLineOfItsModel) {
                           })->imei;
     const QString digits = velto.left(8) + "900001";
     app.openOrder();
+    app.tap("Valider et entrer en stock");
+    EXPECT_TRUE(app.shows("Kalyo K15… : il faut 2 numéro(s) IMEI, 0 scanné(s)."));
+    EXPECT_TRUE(app.shows("Velto V1… : il faut 1 numéro(s) IMEI, 0 scanné(s).")) << "at the same time";
     for (int check = 0; check < 10; ++check)
         if (const QString number = digits + QString::number(check); isValidImei(number)) app.scan(number);
     EXPECT_TRUE(app.shows("1 / 1 IMEI"));
