@@ -36,19 +36,21 @@ QString authorsOf(const Entries& entries) {
 
 // --- sending, as the user asks for it
 
-QString outcomeOf(const SentEntries& sent, const Entries& left) {
-    if (sent.arrived > 0) return formatCountOf(sent.arrived, "entrée") + " envoyée" + (sent.arrived > 1 ? "s." : ".");
-    if (countPending(left) == 0) return left.empty() ? "Rien à envoyer." : "Refusée par le serveur : à corriger.";
-    if (!sent.failure) return "L’envoi est en cours dans une autre fenêtre.";
-    return (sent.failure->statusCode ? "Le serveur ne l’accepte pas pour l’instant" : "Toujours pas de réseau") +
-           QString{" : nouvel essai dans une minute."};
+Toast outcomeOf(const SentEntries& sent, const Entries& left) {
+    if (sent.arrived > 0) return {formatCountOf(sent.arrived, "entrée") + " envoyée" + (sent.arrived > 1 ? "s." : ".")};
+    if (left.empty()) return {"Rien à envoyer."};
+    if (countPending(left) == 0) return {.title = "Refusée par le serveur : à corriger.", .isFailure = true};
+    if (!sent.failure) return {"L’envoi est en cours dans une autre fenêtre."};
+    const char* reason =
+        sent.failure->statusCode ? "Le serveur ne l’accepte pas pour l’instant" : "Toujours pas de réseau";
+    return {.title = reason + QString{" : nouvel essai dans une minute."}, .isFailure = true};
 }
 
 Task<void> sendAndTell(Context from, Task<SentEntries> sending) {
     try {
         const SentEntries sent = co_await sending;
         const Entries left = co_await from.providers().load(pendingEntriesProvider);
-        if (from.isShown()) showToast(from, {outcomeOf(sent, ownEntries(from, left))});
+        if (from.isShown()) showToast(from, outcomeOf(sent, ownEntries(from, left)));
     } catch (const std::exception&) {
         const QString message =
             failureMessage(std::current_exception(),
