@@ -7,7 +7,8 @@
 namespace {
 
 View rowsOf(const std::vector<Action>& actions, const std::function<std::function<void()>(int)>& tapOf) {
-    TileGroup tiles{.dividers = Dividers::Indented};
+    const bool haveIcons = std::ranges::any_of(actions, [](const Action& action) { return !action.icon.isEmpty(); });
+    TileGroup tiles{.dividers = haveIcons ? Dividers::Indented : Dividers::Full};
     for (int i = 0; i < int(actions.size()); ++i) {
         const Action& action = actions[i];
         const auto onTap = actionIf(action.whyNot.isEmpty() && !action.isBusy, tapOf(i));

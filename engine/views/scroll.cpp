@@ -141,6 +141,7 @@ public:
         line->setGeometry(QRectF{0, at, size().width(), view().cut.width}.toRect());
         line->setVisible(isCut);
         line->raise();
+        line->update();
     }
 
     // A strip's bar would lie on what the strip shows, so it waits for the pointer.
@@ -209,6 +210,7 @@ private:
         if (previous && previous->control && *previous->control->part_ == this) *previous->control->part_ = nullptr;
         if (view().control) *view().control->part_ = this;
         bar_->color = inherited<ScrollBarLook>().color;
+        if (previous && previous->cut.color != view().cut.color) placeCuts();
         show(view().child);
     }
     void inheritedChanged() override { bar_->color = inherited<ScrollBarLook>().color, bar_->update(); }
