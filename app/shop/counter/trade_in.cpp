@@ -92,7 +92,9 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
 
     // Of a phone that was recognised by its number only the amount is left to type.
     void goOn() {
-        if (*model_ && !number().isEmpty()) complement_.focus();
+        if (!*model_ || number().isEmpty() || complement_.hasFocus()) return;
+        complement_.selectAll();
+        complement_.focus();
     }
 
     // The scan of another number adds the present phone and begins the next one.

@@ -372,6 +372,8 @@ TEST(Counter, TheClientsOldPhonePaysAPart) {
     app.tap("Le client donne son téléphone");
     app.scan(old.imei);  // it is in stock by now
     EXPECT_TRUE(app.shows("Comme neuf"));
+    app.type("120000");
+    EXPECT_EQ(app.valueOf("Le client ajoute"), "120.000");
     app.tap("Valider l’échange");
     app.tap("Enregistrer");
     app.tap("Modifier");
