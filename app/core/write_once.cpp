@@ -11,6 +11,8 @@ constexpr Millis betweenLooks = 2s;
 
 constexpr auto notKnown =
     "La connexion a coupé : on ne sait pas encore si c’est enregistré. Réessayez, Tolvi vérifiera d’abord.";
+constexpr auto notShown =
+    "La connexion a coupé, et vous n’avez plus accès à cette liste : demandez à votre responsable si c’est enregistré.";
 constexpr auto notRecorded = "La connexion a coupé : rien n’a été enregistré. Réessayez.";
 constexpr auto notFound = "La connexion a coupé après l’enregistrement : vérifiez la liste avant de recommencer.";
 constexpr auto leftOpen =
@@ -85,6 +87,12 @@ void forgetWrites(const Providers& providers, const QString& key) {
     providers.read(unansweredWritesProvider).forget(key);
 }
 
+// The user can only be told that it isn't known.
+ApiException inDoubt(const Providers& providers, const QString& told) {
+    providers.set(isLeftInDoubtProvider, true);
+    return ApiException{told};
+}
+
 // --- Looking for it
 
 Task<ListBefore> listNow(AnyWrite write) {
@@ -134,13 +142,16 @@ Task<Records> arrivedSince(std::shared_ptr<const LostWrite> lost) {
 
 // A write that this form has sent may be there, as long as no look at the service succeeds.
 Task<Records> arrivedOfOwn(Providers providers, std::shared_ptr<const LostWrite> lost) {
+    constexpr int forbidden = 403;
+    bool isClosed = false;
     try {
         co_return co_await arrivedSince(lost);
-    } catch (const ApiException&) {
+    } catch (const ApiException& failure) {
+        isClosed = failure.statusCode == forbidden;
     } catch (const JsonFailure&) {
     }
     noteShopDataChange(providers);  // the screens may show old data
-    throw ApiException{notKnown};
+    throw inDoubt(providers, isClosed ? notShown : notKnown);
 }
 
 // As long as one lives, the user is told that a record is looked for.
@@ -187,7 +198,7 @@ Task<std::optional<AnyRecord>> askFor(Providers providers, Records arrived, AnyW
     }
     const auto ask = providers.read(lostWriteQuestionProvider);
     const std::optional<int> chosen = ask ? co_await ask(told) : std::nullopt;
-    if (!chosen) throw ApiException{leftOpen};
+    if (!chosen) throw inDoubt(providers, leftOpen);
     co_return *chosen < int(arrived.size()) ? std::optional{arrived[*chosen]} : std::nullopt;
 }
 
@@ -209,7 +220,7 @@ Task<Finding> findLost(Providers providers, std::shared_ptr<const LostWrite> los
         const Records arrived = co_await lookFor(providers, lost, isOwn);
         if (isOwn || !arrived.empty()) noteShopDataChange(providers);  // the lists tell it, too
         if (arrived.empty()) {
-            if (isOwn && lost->isDone) throw ApiException{notFound};
+            if (isOwn && lost->isDone) throw inDoubt(providers, notFound);
             co_return Finding{{}, isDeclined};
         }
         std::optional<AnyRecord> meant;
@@ -277,6 +288,7 @@ ApiException lossOf(const std::exception_ptr& failure) {
 }  // namespace
 
 const Provider<QString> soughtRecordProvider{[](Ref&) { return QString{}; }};
+const Provider<bool> isLeftInDoubtProvider{[](Ref&) { return false; }};
 
 const Provider<LostWriteQuestion> lostWriteQuestionProvider{[](Ref&) { return LostWriteQuestion{}; }};
 
@@ -342,7 +354,7 @@ Task<AnyRecord> recordAtKey(Providers providers, AnyWrite write) {
               {.lost = lost});  // the next attempt finds the record even if it arrives later than that
     const Finding found = co_await findLost(providers, lost, write, true);
     if (!found.meant && !found.isDeclined)
-        throw loss.statusCode ? loss : ApiException{loss.mayStillCome ? notKnown : notRecorded};
+        throw loss.statusCode ? loss : loss.mayStillCome ? inDoubt(providers, notKnown) : ApiException{notRecorded};
     forgetWrites(providers, write.key);
     if (found.meant) co_return *found.meant;
     co_return co_await recordAtKey(providers, write);
@@ -351,6 +363,7 @@ Task<AnyRecord> recordAtKey(Providers providers, AnyWrite write) {
 }  // namespace
 
 Task<AnyRecord> recordAnyOnce(Providers providers, AnyWrite write) {
+    providers.set(isLeftInDoubtProvider, false);
     const QString own = ownKey(providers, write.key);
     const auto isSameOwner = [=, key = write.key] { return ownKey(providers, key) == own; };
     write.key = own;

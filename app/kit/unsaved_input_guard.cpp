@@ -1,5 +1,6 @@
 #include "app/kit/unsaved_input_guard.h"
 
+#include "app/core/lost_write_search.h"
 #include "app/kit/theme.h"
 #include "engine/views/close_guard.h"
 #include "engine/views/field.h"
@@ -17,10 +18,12 @@ struct EntryNote {
 View outsideForms(View child) { return Provide<EntryNote>{{}, std::move(child)}; }
 
 Task<bool> askToGiveUpEntry(Context from) {
-    return showConfirmDialog(std::move(from), {.title = "Abandonner la saisie ?",
-                                               .message = "Ce que vous avez tapé ne sera pas enregistré.",
-                                               .confirmLabel = "Abandonner",
-                                               .isDestructive = true});
+    const bool isPerhapsDone = from.providers().read(isLeftInDoubtProvider);
+    const QString message = isPerhapsDone ? "La connexion a coupé : c’est peut-être déjà enregistré. Vérifiez la liste."
+                                          : "Ce que vous avez tapé ne sera pas enregistré.";
+    return showConfirmDialog(
+        std::move(from),
+        {.title = "Abandonner la saisie ?", .message = message, .confirmLabel = "Abandonner", .isDestructive = true});
 }
 
 void noteEntry(const Context& within) {
@@ -33,7 +36,10 @@ void forgetEntry(const Context& within) {
 
 class UnsavedInputGuard::State final : public ViewState<UnsavedInputGuard> {
     void opened() override {
-        afterFrame([this] { focusFirstField(context()); });
+        afterFrame([this] {
+            providers().set(isLeftInDoubtProvider, false);
+            focusFirstField(context());
+        });
     }
 
     void updated(const UnsavedInputGuard&) override { isGivenUp_ = false; }
@@ -52,6 +58,7 @@ class UnsavedInputGuard::State final : public ViewState<UnsavedInputGuard> {
             co_await (question ? showConfirmDialog(context(), *question) : askToGiveUpEntry(context()));
         isAsking_ = false;
         if (!isGivenUp || !isShown()) co_return;
+        providers().set(isLeftInDoubtProvider, false);
         *isTouched_ = false;
         isGivenUp_ = true;
         leave();

@@ -227,10 +227,14 @@ class PendingEntriesSheet::State final : public ViewState<PendingEntriesSheet> {
 
     Task<void> remove(PendingStockEntry entry) {
         const bool isSure = co_await showConfirmDialog(
-            context(), {.title = "Supprimer cette entrée ?",
-                        .message = entry.label + " ne sera jamais envoyée. Il faudra la saisir à nouveau.",
-                        .confirmLabel = "Supprimer",
-                        .isDestructive = true});
+            context(),
+            {.title = "Supprimer cette entrée ?",
+             .message = entry.attempt ? "La connexion a coupé pendant l’envoi : " + entry.label +
+                                            " est peut-être déjà dans le stock. Vérifiez ses mouvements "
+                                            "avant de la saisir à nouveau."
+                                      : entry.label + " ne sera jamais envoyée. Il faudra la saisir à nouveau.",
+             .confirmLabel = "Supprimer",
+             .isDestructive = true});
         if (isSure) co_await giveUp(entry);
     }
 

@@ -277,6 +277,13 @@ TEST(PendingEntries, ARefusedOneIsCorrectedOrDeleted) {
     app.keep(app.goods.articles(3), "Étui · 3 appareils");
     app.tap("Supprimer");
     EXPECT_TRUE(app.shows("Étui · 3 appareils ne sera jamais envoyée. Il faudra la saisir à nouveau."));
+    app.tap("Annuler");
+    app.service.behave();
+    app.service.dropConnection("POST /stocks");
+    app.tap("Envoyer maintenant");
+    EXPECT_TRUE(app.shows("Toujours pas de réseau : nouvel essai dans une minute."));
+    app.tap("Supprimer");
+    EXPECT_TRUE(app.shows("…Étui · 3 appareils est peut-être déjà dans le stock. …"));
     app.tap("Supprimer");
     EXPECT_TRUE(app.shows("Tout est parti : rien n’attend sur cet appareil."));
 }
