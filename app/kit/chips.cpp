@@ -60,7 +60,7 @@ View ChoicePill::build(Context& context) const {
                                         : View{};
     const View content = Box{
         .height = height,
-        .maxWidth = 240,
+        .maxWidth = 280,
         .padding = {isPill ? 14.0 : 10.0, 0},
         .child = Row{
             .gap = gap4,

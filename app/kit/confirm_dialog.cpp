@@ -34,7 +34,8 @@ View ConfirmAlert::build(Context& context) const {
             Tap{.onTap = std::move(onTap),
                 .child = Box{.height = 44, .padding = {gap8, 0}, .child = Aligned{.child = Text{label, style}}}}};
     };
-    const TextStyle plain{.size = 16, .color = theme.accent, .shrinks = true};
+    const QString& longest = std::ranges::max(question.refusalLabel, question.confirmLabel, {}, &QString::size);
+    const TextStyle plain{.size = 16, .color = theme.accent, .shrinks = true, .shrinksWith = longest};
     TextStyle strong = plain;
     if (question.isDestructive)
         strong.color = theme.destructive;
@@ -47,7 +48,7 @@ View ConfirmAlert::build(Context& context) const {
     const View actions = Row{.children = {action(question.refusalLabel, plain, answer(false)),
                                           Box{.width = 1, .height = 44, .fill = theme.hairline},
                                           action(question.confirmLabel, strong, answer(true))}};
-    const View alert = Box{.width = 280,
+    const View alert = Box{.width = 320,
                            .fill = theme.card,
                            .radius = 14,
                            .child = Column{.children = {Box{.padding = gap16, .child = texts},

@@ -21,10 +21,10 @@ void keepLastWordCompany(std::vector<QString>& lines, const QFont& font, double 
 }  // namespace
 
 std::vector<QString> breakLines(const QString& text, const QFont& font, double width, int maxLines) {
-    // No line begins with a dash, quotation marks stay with their words, the groups of a number together, and a number
-    // stays with its unit or month, or with the name that it ends.
+    // No line begins with a dash or a mark, quotation marks stay with their words, the groups of a number together, and
+    // a number stays with its unit or month, or with the name that it ends.
     static const QRegularExpression unbroken{
-        " (?=[-–—−+·] )| (?=»)|(?<=«) |(?<=\\d) (?=\\d{3}(?!\\d))|"
+        " (?=[-–—−+·] )| (?=[»:;?!])|(?<=«) |(?<=\\d) (?=\\d{3}(?!\\d))|"
         "(?<=\\d) (?=\\p{L}{1,4}(?![\\p{L}\\d-])|\\p{Ll}+ \\d{4})| (?=\\d{1,3}$)"};
     QString shown = text;
     shown.replace('\n', QChar::LineSeparator).replace(unbroken, QString{QChar::Nbsp});

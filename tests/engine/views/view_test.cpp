@@ -366,8 +366,9 @@ TEST(Views, ATextDoesNotEndInALoneWord) {
     EXPECT_EQ(sizeWithin(allButLast).height(), 2 * sizeWithin(1000).height());
 }
 
-TEST(Views, QuotationMarksStayWithTheirWords) {
-    const std::pair<const char*, const char*> cases[]{{"Touchez « Oui", " »"}, {"Touchez ceci «", " Oui là"}};
+TEST(Views, MarksStayWithTheirWords) {
+    const std::pair<const char*, const char*> cases[]{
+        {"Touchez « Oui", " »"}, {"Touchez ceci «", " Oui là"}, {"Il sort du stock", " ; il reste vendu"}};
     for (const auto& [line, rest] : cases) {
         const double width = measureText(line, {}, {}).width();
         EXPECT_LT(measureText(QString{line} + rest, {}, {}, width).width(), width) << line << rest;
