@@ -95,13 +95,15 @@ View BorderedCard::build(Context& context) const {
     View content = child;
     if (hasHeading) content = Column{.gap = gap12, .children = {RowContent{title, subtitle, trailing}, child}};
     content = Box{.padding = padding, .child = content};
+    const bool isRefused = borderColor == theme.destructive;
     if (onTap || onLongPress)
-        content = Tap{.onTap = onTap,
-                      .onLongPress = onLongPress,
-                      .spokenLabel = spokenLabel,
-                      .hidesChildText = hidesChildText && !spokenLabel.isEmpty(),
-                      .radius = theme.cardRadius,
-                      .child = content};
+        content = Provide<FocusLine>{{isRefused ? theme.destructive : theme.accent},
+                                     Tap{.onTap = onTap,
+                                         .onLongPress = onLongPress,
+                                         .spokenLabel = spokenLabel,
+                                         .hidesChildText = hidesChildText && !spokenLabel.isEmpty(),
+                                         .radius = theme.cardRadius,
+                                         .child = content}};
     const QColor usualFill = isHighlighted ? mixed(theme.accent, theme.card, 0.06) : theme.card;
     return Box{.fill = fill.style() == Qt::NoBrush ? usualFill : fill,
                .border = borderColor.isValid() ? Border{borderColor, 1.5} : Border{theme.hairline},
