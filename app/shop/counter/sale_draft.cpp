@@ -67,7 +67,10 @@ std::optional<QString> noteOfExchange(const SaleDraft& draft) {
 
 bool isPhoneGivenBack(const SaleDraft& draft) {
     if (!draft.corrected || draft.corrected->exchanged() < 1) return false;
-    const auto mayBeTheSame = [](const TradeInPhone& phone) { return phone.isInStock || !phone.imei; };
+    const QString notes = draft.corrected->notes.value_or(QString{});  // name it until a colleague enters it into stock
+    const auto mayBeTheSame = [&notes](const TradeInPhone& phone) {
+        return phone.isInStock || !phone.imei || notes.contains(*phone.imei);
+    };
     return !draft.deal || std::ranges::none_of(draft.deal->phones, mayBeTheSame);
 }
 

@@ -352,5 +352,10 @@ class TradeInReturn::State final : public ViewState<TradeInReturn> {
 }  // namespace
 
 Task<void> openTradeInReturn(Context from) {
-    co_await showAdaptiveSheet<bool>(from, answeredOnPurpose(TradeInReturn{}));
+    const StockKeepersTask task{
+        .title = "Rendre son téléphone au client",
+        .subtitle = "Seulement s’il n’est plus repris en échange.",
+        .text = "S’il est déjà en stock, demandez à la personne qui s’occupe du stock de l’en sortir."};
+    const View sheet = entersStock(from) ? View{TradeInReturn{}} : task;
+    co_await showAdaptiveSheet<bool>(from, answeredOnPurpose(sheet));
 }

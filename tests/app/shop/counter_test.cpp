@@ -430,6 +430,30 @@ TEST(Counter, ATradedPhoneIsntForgottenWhereTheSellerHasNothingToDoWithTheStock)
     EXPECT_TRUE(jsonText(app.service.lastRequest("POST /ventes").body["notes"]).contains(old));
     app.tap("Compris");
     EXPECT_TRUE(app.shows("Vente enregistrée : …"));
+
+    const auto correct = [&app] {
+        app.tap("Modifier");
+        app.tap("Continuer");
+    };
+    const auto record = [&app] {
+        app.tap("Espèces");
+        app.tap("Enregistrer");
+        app.tap("Modifier");
+        app.tap("Compris");
+    };
+    app.tap("Facture et détail");
+    correct();
+    app.tap("Le client donne son téléphone");
+    app.scan(old);
+    EXPECT_TRUE(app.shows("Comme neuf"));
+    app.tap("Valider l’échange");
+    record();
+    EXPECT_TRUE(app.shows("Vente modifiée : …")) << "the phone stays here";
+    correct();
+    app.tap("Retirer l’échange");
+    app.type("Montant payé", "");
+    record();
+    EXPECT_TRUE(app.shows("Vente modifiée : …")) << "the client has it back";
 }
 
 TEST(Counter, NamesTheDepotThatItSellsFromUnlessItIsTheShopsOwn) {
