@@ -36,7 +36,7 @@ struct ReasonField {
                                                     reason.setText(each);
                                                     onChanged();
                                                 }});
-        const View below = usual.isEmpty() ? View{} : chips;
+        const View below = usual.isEmpty() ? View{} : TabGroup{chips};
         return Column{.gap = reason.error().isEmpty() ? gap8 : gap24,  // a refusal stands between
                       .children = {FieldWithError{.label = label, .field = field, .entry = reason}, below}};
     }

@@ -78,8 +78,8 @@ TEST(Budget, AnExpenseIsNotedAndTakenBackByTheKeyboardAlone) {
     EXPECT_TRUE(app.focusIsOn("Pour quoi ?"));
     app.press("Return");
     EXPECT_TRUE(app.shows("Dites à quoi il a servi."));
-    app.tabTo("Repas");
-    app.press("Return");
+    app.tabTo("Transport");
+    app.press("Right, Return");
     EXPECT_EQ(app.valueOf("Pour quoi ?"), "Repas") << "what Enter would save isn't chosen yet";
     app.type("Pour quoi ?", "Taxi");
     app.press("Return");
