@@ -317,10 +317,11 @@ void Stage::resizeEvent(QResizeEvent*) {
     frame();
 }
 
-// Enter may have taken away what it was pressed on, as a line of a form. Still held down, or pressed again, it isn't
-// for the form: it leads to what is nearest, as Tab does.
+// Held down, Enter does nothing more. It may have taken away what it was pressed on, as a line of a form: pressed
+// again, it isn't for the form, but leads to what is nearest, as Tab does.
 void Stage::keyPressEvent(QKeyEvent* event) {
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (isEnter && event->isAutoRepeat()) return;
     if (isEnter && hasFocus() && !lastFocus_.widget && lastFocus_.at.size() != clickedSpot) {
         const Part* area = focusScope(*root_);
         if (QWidget* next = besideLostFocus(tabStopsWithin(area ? *area : *root_)))

@@ -1,7 +1,14 @@
+#include <QApplication>
+
 #include "host/desktop_platform.h"
+#include "host/linux/held_keys.h"
 #include "host/program.h"
 
 int main(int count, char** arguments) {
     DesktopPlatform platform{count, arguments};
-    return runProgram(platform, openApplicationLibrary);
+    HeldKeys heldKeys;
+    return runProgram(platform, [&heldKeys](const ApplicationStart& start) {
+        qApp->installEventFilter(&heldKeys);
+        return openApplicationLibrary(start);
+    });
 }
