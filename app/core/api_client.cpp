@@ -5,7 +5,6 @@
 #include <QUuid>
 
 #include "app/core/app_settings.h"
-#include "app/core/http_transport.h"
 #include "app/core/loading.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
@@ -306,27 +305,6 @@ Task<QByteArray> bytesOrFailure(Providers providers, ApiRequest request) {
 }
 
 QByteArray bodyText(const Json& body) { return body.is_null() ? QByteArray{} : writeJson(body); }
-
-// --- Uploads
-
-// Names stand between quotes in a line of their own.
-QByteArray quoted(const QString& name) {
-    return '"' + name.toUtf8().replace('"', "%22").replace('\r', "%0D").replace('\n', "%0A") + '"';
-}
-
-QByteArray uploadBody(const std::vector<FormPart>& form, const QByteArray& boundary) {
-    QByteArray body;
-    for (const FormPart& part : form) {
-        body += "--" + boundary + "\r\nContent-Disposition: form-data; name=" + quoted(part.key);
-        if (part.fileName.isEmpty())
-            body += "\r\n\r\n" + part.text.toUtf8();
-        else
-            body += "; filename=" + quoted(part.fileName) + "\r\nContent-Type: " + part.contentType.toUtf8() +
-                    "\r\n\r\n" + part.bytes;
-        body += "\r\n";
-    }
-    return body + "--" + boundary + "--\r\n";
-}
 
 // The messages of the service's own tools are none for users.
 bool isForDevelopers(const QString& message) {

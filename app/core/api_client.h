@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/core/http_transport.h"
 #include "app/records/page.h"
 #include "engine/providers.h"
 
@@ -21,14 +22,6 @@ struct ApiException : std::runtime_error {
     bool isInDoubt() const { return statusCode ? *statusCode >= 500 : !isConnectivity; }
 
     QString fieldError(const QString& field) const;  // the first one, or empty
-};
-
-// A field of an upload: a text, or a file when it has a file name.
-struct FormPart {
-    QString key, text;
-    QString fileName;
-    QByteArray bytes;
-    QString contentType = "application/octet-stream";
 };
 
 struct ApiWrite {

@@ -172,6 +172,11 @@ std::optional<DateTime> dateIn(const QByteArray& header) {
     return date.isValid() ? std::optional{DateTime::from(date)} : std::nullopt;
 }
 
+// Names stand between quotes in a line of their own.
+QByteArray quoted(const QString& name) {
+    return '"' + name.toUtf8().replace('"', "%22").replace('\r', "%0D").replace('\n', "%0A") + '"';
+}
+
 }  // namespace
 
 HttpFailure::HttpFailure(Reason reason, int status)
@@ -195,3 +200,17 @@ Task<HttpResponse> sendHttpRequest(HttpRequest request) {
 }
 
 QByteArray formEncoded(const QString& text) { return text.toUtf8().toPercentEncoding().replace("%20", "+"); }
+
+QByteArray uploadBody(const std::vector<FormPart>& form, const QByteArray& boundary) {
+    QByteArray body;
+    for (const FormPart& part : form) {
+        body += "--" + boundary + "\r\nContent-Disposition: form-data; name=" + quoted(part.key);
+        if (part.fileName.isEmpty())
+            body += "\r\n\r\n" + part.text.toUtf8();
+        else
+            body += "; filename=" + quoted(part.fileName) + "\r\nContent-Type: " + part.contentType.toUtf8() +
+                    "\r\n\r\n" + part.bytes;
+        body += "\r\n";
+    }
+    return body + "--" + boundary + "--\r\n";
+}

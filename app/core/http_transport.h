@@ -11,7 +11,7 @@ struct HttpRequest {
     QUrl url;
     std::vector<std::pair<QByteArray, QByteArray>> headers;
     QByteArray body;
-    Millis patience = 20s;  // for the answer to begin, and between two pieces of it
+    Millis patience;  // for the answer to begin, and between two pieces of it
 };
 
 struct HttpResponse {
@@ -42,3 +42,12 @@ Task<HttpResponse> sendHttpRequest(HttpRequest request);
 
 // A text as forms and queries carry it: "a b" becomes "a+b".
 QByteArray formEncoded(const QString& text);
+
+// A field of an upload: a text, or a file when it has a file name.
+struct FormPart {
+    QString key, text;
+    QString fileName;
+    QByteArray bytes;
+    QString contentType = "application/octet-stream";
+};
+QByteArray uploadBody(const std::vector<FormPart>& form, const QByteArray& boundary);

@@ -1,8 +1,8 @@
 #include "app/core/outside_links.h"
 
-#include <QRegularExpression>
 #include <QUrl>
 
+#include "app/core/phone_numbers.h"
 #include "engine/channels/channel_names.h"
 
 Task<bool> openExternalUrl(QString address) {
@@ -33,11 +33,4 @@ Task<bool> shareText(QString text) {
 Task<bool> shareFile(QString name, QByteArray content) {
     const Json file = {{"name", name}, {"content", content}};
     co_return co_await askPlatform(sharingChannel, "share", {{"files", Json::array({file})}}) == true;
-}
-
-QString normalizePhoneDigits(const QString& phone) {
-    static const QRegularExpression others{"[^0-9]"};
-    const QString digits = QString{phone}.remove(others);
-    if (digits.startsWith(u"00")) return digits.mid(2);
-    return digits.size() >= 10 ? digits : "221" + digits;
 }

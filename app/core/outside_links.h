@@ -11,6 +11,3 @@ Task<bool> shareText(QString text);  // with whom, the user chooses: true also w
 
 // Files go among the downloads: false when nothing shows them there. Fails with ChannelFailure.
 Task<bool> shareFile(QString name, QByteArray content);
-
-// A number as it is dialled from abroad, digits only: "77 123 45 67" becomes 221771234567.
-QString normalizePhoneDigits(const QString& phone);

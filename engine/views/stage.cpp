@@ -62,35 +62,6 @@ bool interceptsKey(Part& root, QWidget& receiver, QEvent& event) {
            (hasNobody && interceptsWithin(*area, receiver, event));
 }
 
-// Leaves a group one stop: the control that has the focus, or else the selected one.
-void keepOneStop(std::vector<QWidget*>& found, size_t first, const QWidget* has) {
-    const std::span group = std::span{found}.subspan(first);
-    if (group.empty()) return;
-    auto kept = std::ranges::find(group, has);
-    const auto isSelected = [](const QWidget* each) {
-        const Part* part = partOn(each);
-        const QAccessible::State state = part ? part->spokenState() : QAccessible::State{};
-        return state.selected || state.checked;
-    };
-    if (kept == group.end()) kept = std::ranges::find_if(group, isSelected);
-    if (kept != group.end()) group.front() = *kept;
-    found.resize(first + 1);
-}
-
-// Widgets that take the focus, in the order they are read, and the one that `has` it, even if it is switched off.
-void collectFocusable(const Part& part, std::vector<QWidget*>& found, const QWidget* has = nullptr) {
-    for (Part* child : part.children()) {
-        if (QWidget* widget = child->widget()) {
-            if (!widget->isVisible() || !takesInput(*child)) continue;
-            if (widget == has || (widget->isEnabled() && widget->focusPolicy() & Qt::TabFocus)) found.push_back(widget);
-            if (!widget->isEnabled()) continue;
-        }
-        const size_t before = found.size();
-        collectFocusable(*child, found, has);
-        if (child->shows(typeid(TabGroup))) keepOneStop(found, before, has);
-    }
-}
-
 Part* findWithin(Part& part, const std::function<bool(Part&)>& isMeant) {
     if (!takesInput(part)) return nullptr;
     if (isMeant(part)) return &part;
@@ -384,10 +355,9 @@ bool Stage::focusNextPrevChild(bool next) {
         setFocus(Qt::OtherFocusReason);
         return true;
     }
-    std::vector<QWidget*> focusable;
     const Part* area = focusScope(*root_);
     const QWidget* owner = focusOwner();
-    collectFocusable(area ? *area : *root_, focusable, owner);
+    const std::vector<QWidget*> focusable = tabStopsWithin(area ? *area : *root_, owner);
     if (focusable.empty()) return false;
     const auto at = std::ranges::find(focusable, owner);
     QWidget* target = next ? focusable.front() : focusable.back();
@@ -437,12 +407,6 @@ static Part* partWithWidget(const QWidget& widget, const Part& within) {
         if (Part* found = partWithWidget(widget, *child)) return found;
     }
     return nullptr;
-}
-
-std::vector<QWidget*> tabStopsWithin(const Part& part) {
-    std::vector<QWidget*> found;
-    collectFocusable(part, found);
-    return found;
 }
 
 Part* partOn(const QObject* widget) {

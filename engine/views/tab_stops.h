@@ -20,5 +20,6 @@ struct ArrowRows {
     static OpenedPart open();
 };
 
-// The widgets that Tab leads to within a part, in reading order.
-std::vector<QWidget*> tabStopsWithin(const Part& part);
+// The widgets that Tab leads to within a part, in reading order, and the one that `has` the focus, even if it is
+// switched off.
+std::vector<QWidget*> tabStopsWithin(const Part& part, const QWidget* has = nullptr);

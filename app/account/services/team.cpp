@@ -1,8 +1,8 @@
 #include "app/account/services/team.h"
 
 #include "app/core/my_shops.h"
-#include "app/core/outside_links.h"
 #include "app/core/paged_list.h"
+#include "app/core/phone_numbers.h"
 #include "app/core/write_once.h"
 #include "app/records/edits.h"
 

@@ -3,6 +3,7 @@
 #include "app/core/destinations.h"
 #include "app/core/openers.h"
 #include "app/core/outside_links.h"
+#include "app/core/phone_numbers.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/contact_sheet.h"
 #include "app/kit/popovers.h"

@@ -1,6 +1,5 @@
 #include "app/shop/services/phone_contacts.h"
 
-#include <QRegularExpression>
 #include <QSet>
 
 #include "app/shop/services/clients.h"
@@ -35,15 +34,6 @@ Task<std::vector<ClientModel>> loadAllClients(Providers providers) {
 }
 
 }  // namespace
-
-QString toLocalPhoneDigits(const QString& phone) {
-    static const QRegularExpression otherThanDigits{"[^0-9]"};
-    QString digits = phone;
-    digits.remove(otherThanDigits);
-    if (digits.startsWith("00221")) digits.remove(0, 5);
-    if (digits.startsWith("221") && digits.size() == 12) digits.remove(0, 3);
-    return digits;
-}
 
 Task<std::vector<PhoneContact>> loadPhoneContactEntries() {
     std::vector<PhoneContact> contacts;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/core/api_client.h"
+#include "app/core/phone_numbers.h"
 #include "app/records/parties.h"
 
 // The phone's own address book, where the platform has one, and the shop's client book.
@@ -24,6 +25,3 @@ Task<ClientModel> createClient(Providers providers, PhoneContact contact);
 
 // Adds the clients to the phone whose numbers it doesn't know yet, and gives how many they were.
 Task<int> copyClientsToPhoneContacts(Providers providers);
-
-// Gives what all writings of a number have in common: "+221 77 123 45 67" becomes 771234567.
-QString toLocalPhoneDigits(const QString& phone);

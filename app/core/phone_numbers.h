@@ -1,0 +1,11 @@
+#pragma once
+
+#include <QString>
+
+// Telephone numbers, however they were typed.
+
+// As it is dialled from abroad, digits only: "77 123 45 67" becomes 221771234567.
+QString normalizePhoneDigits(const QString& phone);
+
+// As it is dialled in Senegal, so that all writings of a number agree: "+221 77 123 45 67" becomes 771234567.
+QString toLocalPhoneDigits(const QString& phone);
