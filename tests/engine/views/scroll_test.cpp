@@ -100,16 +100,16 @@ TEST(Scroll, AsksForMoreAgainWhenTheListHasBegunAnew) {
     int asked = 0;
     const ScrollControl control;
     const auto list = [&](int count) -> View {
-        return Scroll{.control = control, .onNearEnd = [&asked] { ++asked; }, .nearEnd = 100, .child = lines(count)};
+        return Scroll{.control = control, .onNearEnd = [&asked] { ++asked; }, .child = lines(count)};
     };
     TestApp app{list(20), {}, {300, 400}};
     EXPECT_EQ(asked, 1);
-    app.show(list(40));
+    app.show(list(70));
     EXPECT_EQ(asked, 1) << "there is enough for now";
     app.show(list(20));
     EXPECT_EQ(asked, 2);
-    app.show(list(40));
-    for (const double offset : {350, 360}) {
+    app.show(list(70));
+    for (const double offset : {450, 460}) {
         control.jumpTo(offset);
         app.texts();
     }

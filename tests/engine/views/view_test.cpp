@@ -156,7 +156,6 @@ TEST(Views, OnlyRowsInSightAreBuiltAndScrollingBuildsTheNext) {
     int nearEnd = 0;
     stage.show(Scroll{.control = control,
                       .onNearEnd = [&] { ++nearEnd; },
-                      .nearEnd = 100,
                       .child = LazyColumn{.count = 1000, .row = [](int i) -> View {
                                               return Box{.height = 20, .child = Text{QString::number(i)}};
                                           }}});
