@@ -343,11 +343,16 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         for (const Line& line : lines_)
             for (const DeviceRow& row : line->rows())
                 if (!row->refusal.isEmpty() && !line->isWithoutNumbers()) return refuse(line, row, row->refusal), false;
-        for (const Line& line : lines_) {
+        bool areFilled = true;
+        for (const Line& line : lines_ | std::views::reverse) {  // the first that lacks something gets the focus last
             const QString noModel = line->model() ? "" : "Choisissez le modèle concerné.",
                           noCount = line->quantity.text().isEmpty() ? "Combien y en a-t-il ?" : "";
-            if (!line->form.accepts({{line->chosenModel, noModel}, {line->quantity, noCount}}))
-                return reopen(line), false;
+            if (line->form.accepts({{line->chosenModel, noModel}, {line->quantity, noCount}})) continue;
+            areFilled = false;
+            reopen(line);
+        }
+        if (!areFilled) return false;
+        for (const Line& line : lines_) {
             if (line->isTracked() && !line->form.accepts(line->condition.refusals())) return reopen(line), false;
             if (const std::exception_ptr refusal = refusalOf(line)) return refuse(line, refusal), false;
         }

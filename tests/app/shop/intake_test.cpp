@@ -175,6 +175,15 @@ TEST(StockIntake, AScanGoesToTheLineInWorkAndWhatNobodyKnowsIsAskedAbout) {
     EXPECT_EQ(app.deviceWith(app.newNumber("Oriva 13", 3))->product, larger.id);
 }
 
+TEST(StockIntake, EachModelThatIsMissingIsToldAtOnce) {
+    IntakeApp app;
+    app.openForm();
+    app.tap("Autre modèle");
+    app.tap("Enregistrer 2 modèles");
+    EXPECT_TRUE(app.shows("Choisissez le modèle concerné."));
+    EXPECT_EQ(app.texts().count("Choisissez le modèle concerné."), 2);
+}
+
 TEST(StockIntake, TabletsScannedBeforeTheirModelIsChosenAllStay) {
     IntakeApp app;
     app.openForm();
