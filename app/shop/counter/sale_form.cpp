@@ -24,6 +24,18 @@ View wayOn(const QString& label, const char* icon, bool isWindowWide, std::funct
         .label = label, .look = ButtonLook::Outline, .icon = icon, .isWide = !isWindowWide, .onTap = std::move(onTap)};
 }
 
+// The stock that the user has asked to see: it doesn't stay away in silence.
+struct StockToPickFrom {
+    View list;
+
+    View build(Context& context) const {
+        if (!context.watch(stockInHandProvider).articles.empty()) return list;
+        if (!context.watch(stockToSellProvider).hasData())
+            return whileLoading(context, "Le stock n’a pas pu être chargé.", stockToSellProvider);
+        return Text{"Rien à vendre en stock.", {.color = themeOf(context).mutedText}};
+    }
+};
+
 View devices(SaleFormState& sale, bool isWide) {
     const std::function<void()> add = [&sale] { sale.addByHand(); };
     Column devices = section("Appareils vendus", "Ajouter", add);
@@ -36,7 +48,7 @@ View devices(SaleFormState& sale, bool isWide) {
     devices.children.push_back(isWide ? View{DetailsSection{.closedLabel = choose,
                                                             .openLabel = choose,
                                                             .isOpen = !sale.stockSearch.text().isEmpty(),
-                                                            .child = inStock}}
+                                                            .child = StockToPickFrom{inStock}}}
                                       : inStock);
     devices.children.push_back(wayOn(isWide ? "Autre appareil" : "Scanner ou autre appareil", "plus", isWide, add));
     return devices;

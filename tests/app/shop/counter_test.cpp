@@ -616,6 +616,18 @@ TEST(SaleForm, AnEmptyOneIsLeftWithoutAQuestion) {
     EXPECT_TRUE(app.hides("Le stock sort et la marge se calcule."));
 }
 
+TEST(SaleForm, TellsWhyTheStockIsntThereToChooseFrom) {
+    ShopApp app;
+    app.service.failWith(500, "GET /stocks");
+    app.open("/ventes");
+    app.tap("Nouvelle vente");
+    app.tap("Choisir dans le stock");
+    EXPECT_TRUE(app.shows("Le serveur a un problème."));
+    app.service.behave();
+    app.tap("Réessayer");
+    EXPECT_TRUE(app.shows("Dans votre stock"));
+}
+
 TEST(SaleForm, WhatIsMissingComesIntoSight) {
     ShopApp app;
     app.open("/ventes");
