@@ -56,19 +56,23 @@ class BrandField::State final : public ViewState<BrandField> {
             .isSelected = isChosen,
             .leading =
                 InitialsAvatar{.name = each.nom, .size = 16, .letters = 1, .fill = themeOf(context()).background},
+            .isRefused = !brand().error().isEmpty(),
             .onTap = [this, isChosen, id = each.id] { choose(isChosen ? std::nullopt : std::optional{id}); }};
     }
 
     View choice(const std::vector<MarqueCatalogue>& brands, bool isOther) {
         Wrap chips{.gap = gap8, .rowGap = gap8};
         for (const MarqueCatalogue& each : brands) chips.children.push_back(chip(each));
-        chips.children.push_back(
-            ChoicePill{.label = "Autre", .isSelected = isOther, .icon = "plus", .onTap = [this, isOther] {
-                           if (isOther) return;
-                           isOther_ = true;
-                           brand().choose({});
-                           name_.focus();
-                       }});
+        chips.children.push_back(ChoicePill{.label = "Autre",
+                                            .isSelected = isOther,
+                                            .icon = "plus",
+                                            .isRefused = !brand().error().isEmpty(),
+                                            .onTap = [this, isOther] {
+                                                if (isOther) return;
+                                                isOther_ = true;
+                                                brand().choose({});
+                                                name_.focus();
+                                            }});
         return FieldWithError{.label = view().label, .field = chips, .entry = brand()};
     }
 
