@@ -7,6 +7,7 @@
 #include "app/kit/input_watch.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
+#include "engine/views/close_guard.h"
 #include "engine/views/stage.h"
 
 namespace {
@@ -188,8 +189,19 @@ class ScanGun::State final : public ViewState<ScanGun> {
         if (typed_.isEmpty()) begunAt_ = now;
         typed_ += key.text();
         QWidget* const field = QApplication::focusWidget();
-        if (touched_.empty() || touched_.back().field != field)
-            touched_.push_back({field, snapshotFocusedField(context())});
+        if (touched_.empty() || touched_.back().field != field) touched_.push_back({field, wayBackOf(field)});
+    }
+
+    // A number that is taken back leaves a form as empty as it was: nobody is asked whether to give it up.
+    std::function<void()> wayBackOf(const QWidget* field) {
+        const auto restore = snapshotFocusedField(context());
+        if (!restore) return nullptr;
+        const Context within = partShowing(*field)->context();
+        if (within.find<CloseGuards>().hold()) return restore;
+        return [restore, within] {
+            restore();
+            if (within.isShown()) forgetEntry(within);
+        };
     }
 
     void reset() {

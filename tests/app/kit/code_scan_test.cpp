@@ -200,6 +200,21 @@ Task<void> show(Context from, View sheet) { co_await showAdaptiveSheet<Nothing>(
 
 }  // namespace
 
+TEST(ScanGun, LeavesNoEntryWhereItHasTypedInVain) {
+    Context page;
+    TestApp app{inWindow(Page{&page})};
+    for (const char* typed : {"", "Awa"}) {
+        const TextControl name;
+        start(show(page, LabelledTextField{.label = "Nom", .control = name}));
+        app.tap("Nom");
+        app.type(typed);
+        app.scan(imei);
+        EXPECT_EQ(name.text(), typed);
+        app.press("Escape");
+        EXPECT_TRUE(*typed ? app.shows("Abandonner la saisie ?") : app.hides("Nom")) << typed;
+    }
+}
+
 TEST(ScanGun, GivesTheNumberToWhatLiesOnTop) {
     QStringList heard;
     const auto listener = [&](const QString& name, View child) -> View {
