@@ -53,7 +53,8 @@ class NewStockForm::State final : public ViewState<NewStockForm> {
     Task<void> save() {
         if (form_.isSaving() || total() < 1) co_return;
         std::vector<std::pair<FormField, QString>> refusals;
-        for (const Line& line : lines_) refusals.push_back({line->whole, refusalOf(*line)});
+        for (const Line& line : lines_)
+            refusals.push_back({*line->model ? line->whole : FormField{line->model}, refusalOf(*line)});
         if (!form_.accepts(refusals)) co_return;
         for (const Line& line : std::vector{lines_})
             if (!co_await isQuantityMeant(context(), line->quantity)) co_return;
