@@ -7,6 +7,7 @@
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "engine/views/scroll.h"
+#include "engine/views/stage.h"
 
 namespace {
 
@@ -57,7 +58,8 @@ struct MonthGrid {
 
 View MonthGrid::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    const double height = theme.isTouch ? 44 : 34;
+    const bool isLow = context.part()->stage().height() < 520;  // all weeks are to be in sight
+    const double height = theme.isTouch && !isLow ? 44 : 34;
     Column weeks{.gap = 2};
     Row names;
     for (const char* name : {"L", "M", "M", "J", "V", "S", "D"})
@@ -157,7 +159,7 @@ class DateSheet::State : public ViewState<DateSheet> {
                 : AppButton{.label = question.clearLabel, .look = ButtonLook::Outline, .isWide = true, .onTap = [this] {
                                 pick({});
                             }};
-        const View typing = Column{.gap = gap12, .children = {field, clear}};
+        const View typing = Column{.gap = error_.isEmpty() ? gap12 : gap24, .children = {field, clear}};
         const View month = Column{.gap = gap12, .children = {monthRow(), grid}};
         const Grid content{.tileWidth = 280, .columns = 2, .gap = gap24, .rowGap = gap24, .children = {typing, month}};
         const Shortcuts keys{{{Qt::Key_Up, [this] { step(-1, 0); }},
