@@ -93,8 +93,11 @@ public:
 
     // Moves the focus between the entries. A text field in between keeps it.
     bool moveByArrow(QKeyCombination key) {
-        const bool isOn = key == QKeyCombination{Qt::Key_Down} || key == QKeyCombination{Qt::Key_Right};
-        const bool isBack = key == QKeyCombination{Qt::Key_Up} || key == QKeyCombination{Qt::Key_Left};
+        const bool isFresh = view.movesByArrows && hasFocus();  // nothing in the menu has the focus yet
+        const bool isOn = key == QKeyCombination{Qt::Key_Down} || key == QKeyCombination{Qt::Key_Right} ||
+                          (isFresh && key == QKeyCombination{Qt::Key_Home});
+        const bool isBack = key == QKeyCombination{Qt::Key_Up} || key == QKeyCombination{Qt::Key_Left} ||
+                            (isFresh && key == QKeyCombination{Qt::Key_End});
         const QWidget* now = window()->focusWidget();
         if ((!isOn && !isBack) || (now && now->testAttribute(Qt::WA_InputMethodEnabled))) return false;
         return focusNextPrevChild(isOn);

@@ -19,4 +19,8 @@ TEST(ActionsMenu, ClosesBeforeItActs) {
     app.press("Tab, Return, Down, Down");
     app.press("Return");
     EXPECT_EQ(chosen, "Annuler");
+    app.press("Return, End, Home, Return");
+    EXPECT_EQ(chosen, "Échéance");
+    app.press("Return, End, Return");
+    EXPECT_EQ(chosen, "Annuler");
 }
