@@ -3,6 +3,7 @@
 #include "app/kit/choice_field.h"
 #include "app/kit/code_entry.h"
 #include "app/kit/form_sheet.h"
+#include "app/kit/landmark.h"
 #include "app/kit/screen.h"
 
 namespace {
@@ -82,15 +83,16 @@ class MemberForm::State : public ViewState<MemberForm> {
                                                  access_.choose(chosen);
                                              })});
         const Theme& theme = themeOf(context);
-        const View list = Column{.gap = gap8,
-                                 .children = {Text{what, {.size = theme.text.small, .color = theme.mutedText}},
-                                              areas.tiles.empty() ? View{} : areas}};
-        return FieldWithError{.label = "Ce qu’il peut ouvrir", .field = list, .entry = access_};
+        const View head = FieldWithError{.label = accessLabel,  // a refusal below the areas would be out of sight
+                                         .field = Text{what, {.size = theme.text.small, .color = theme.mutedText}},
+                                         .error = access_.error()};
+        return Column{.gap = access_.error().isEmpty() ? gap8 : gap24, .children = {head, Landmark{areas_, areas}}};
     }
 
     Task<void> save() {
         const MemberEntry entry{name_.trimmed(), phone_.trimmed(), *role_, *access_};
         const bool isNew = !view().member, mayNothing = entry.role == u"employe" && entry.access.isEmpty();
+        access_.isShownIn(*areas_, accessLabel);
         if (!form_.accepts({{name_, isNew && entry.name.isEmpty() ? "Entrez son nom." : ""},
                             {phone_, isNew && entry.phone.isEmpty() ? "Entrez son numéro de téléphone." : ""},
                             {access_, isNew && mayNothing ? "Cochez au moins une case." : ""}}))
@@ -105,6 +107,8 @@ class MemberForm::State : public ViewState<MemberForm> {
         co_return AddedMember{};
     }
 
+    static constexpr const char* accessLabel = "Ce qu’il peut ouvrir";
+    const std::shared_ptr<Context> areas_ = std::make_shared<Context>();
     FormState form_{[this] { rebuild(); }};
     const FormText name_{form_, "nom"}, phone_{form_, "telephone"};
     const FormChoice<QString> role_{form_, "role", "employe"};

@@ -33,6 +33,22 @@ QString copied() { return QGuiApplication::clipboard()->text(); }
 
 }  // namespace
 
+TEST(MyTeam, ARefusalOfTheAreasIsInSightInALowWindow) {
+    TeamApp app;
+    app.resize({853, 440});
+    app.tap("Ajouter");
+    app.type("Nom", "Fatou Sow");
+    app.type("Téléphone", "76 555 44 33");
+    app.tap("Ajouter");
+    EXPECT_TRUE(app.shows("Cochez au moins une case."));
+    EXPECT_TRUE(app.waitUntil([&app] { return app.focusIsOn("Ventes"); }));
+    const Part* refusal =
+        app.stage().findInFront([](const Part& part) { return part.spokenText().startsWith("Cochez au moins"); });
+    ASSERT_TRUE(refusal);
+    constexpr double foot = 80;
+    EXPECT_LT(refusal->boundsInWindow().bottom(), app.stage().height() - foot);
+}
+
 TEST(MyTeam, TheCodeOfANewAccountStaysUntilItIsNoted) {
     TeamApp app;
     app.tap("Ajouter");
