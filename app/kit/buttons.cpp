@@ -171,6 +171,7 @@ View TotalActionBar::build(Context& context) const {
             Text{amount, {.size = theme.text.large, .weight = 700, .color = ink, .lineHeight = 1.2, .shrinks = true}},
             Text{caption, {.size = theme.text.extraSmall, .color = ink, .maxLines = 1}}}};
     const View action = Box{
+        .padding = {gap8, 0},
         .fill = faded(Qt::black, 0.149),
         .radius = {0, theme.cardRadius, theme.cardRadius, 0},
         .child = Aligned{
