@@ -61,6 +61,12 @@ protected:
     void leaveEvent(QEvent* event) override;
 };
 
+const Part* dialogAround(const Part& part) {
+    const Part* dialog = &part;
+    while (dialog && !dialog->blocksKeysBelow()) dialog = dialog->parent();
+    return dialog;
+}
+
 }  // namespace
 
 class ScrollPart final : public WidgetPart<Scroll, Viewport> {
@@ -119,6 +125,7 @@ public:
     bool takesKey(QKeyCombination key) override {
         if (!isVertical() || key.keyboardModifiers() != Qt::NoModifier) return false;
         const double step = stepOf(key.key());
+        if (std::abs(step) == wheelStep && leadsOnInDialog()) return false;
         const QWidget* row = std::abs(step) > wheelStep ? focusedRow() : nullptr;
         if (step == 0 || (end() == 0 && !row)) return false;
         const QRectF area = row ? areaInWindow(*row) : QRectF{};
@@ -126,6 +133,13 @@ public:
         scrollTo(wanted);
         if (row) focusRowAt(area.translated(0, wanted - offset_));
         return true;
+    }
+
+    // In a dialog the arrows lead from one button to the next, whether or not it has to be scrolled for that.
+    bool leadsOnInDialog() const {
+        const QWidget* now = stage().focusWidget();
+        const bool isButton = now && !now->testAttribute(Qt::WA_InputMethodEnabled);
+        return isButton && dialogAround(*this) && std::ranges::count(tabStopsWithin(*this), now) > 0;
     }
 
     void placeCuts() {
@@ -309,8 +323,7 @@ void enterRow(QWidget& control) {
 
 // In a dialog where nothing has the focus yet, Down leads to its first row, even where the dialog could scroll.
 bool areNextInDialog(const Part& rows, const QWidget* now) {
-    const Part* dialog = &rows;
-    while (dialog && !dialog->blocksKeysBelow()) dialog = dialog->parent();
+    const Part* dialog = dialogAround(rows);
     const auto isRows = [](const Part& part) { return part.shows(typeid(ArrowRows)); };
     return dialog && std::ranges::count(tabStopsWithin(*dialog), now) == 0 && rows.stage().findInFront(isRows) == &rows;
 }

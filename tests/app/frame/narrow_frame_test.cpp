@@ -181,6 +181,12 @@ TEST(NarrowFrame, ADialogLongerThanALowWindowBeginsAtItsTop) {
     EXPECT_TRUE(app.shows("Commencez par scanner un appareil")) << "the first row";
     app.press("Escape");
 
+    app.open("/dettes");
+    app.tap("Assane Thiaw…");
+    app.press("Down, Down, Down");
+    EXPECT_TRUE(app.focusIsOn("Voir le client")) << "in the second group";
+    app.press("Escape");
+
     app.open("/budget");
     app.tap("Transférer");
     EXPECT_TRUE(app.waitUntil([&app] { return app.focusIsOn("Montant"); }));
