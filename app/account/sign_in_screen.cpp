@@ -23,7 +23,7 @@ class SignInScreen::State final : public ViewState<SignInScreen> {
     // The fourth digit submits by itself. A scan gun types more than a code and then has it taken back: that is none to
     // try.
     void secretTyped() {
-        static constexpr Millis untilGunIsDone = 80ms;
+        static constexpr Millis untilGunIsDone = 150ms;
         const auto wait = [this, secret = secret_.text()] {
             rest_ = after(untilGunIsDone, [this, secret] {
                 if (secret_.text() == secret) start(submit());
