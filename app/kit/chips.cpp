@@ -17,7 +17,8 @@ ChipColors colorsOf(ChipLook look, bool isOn, const Theme& theme) {
     switch (look) {
         case ChipLook::Pill:
             if (isOn) return {theme.accent, theme.onAccent, {}};
-            return {theme.muted, theme.mutedText, {}};
+            // The second style has pages of nearly the same grey.
+            return {theme.muted, theme.mutedText, theme.look == Look::Ios ? theme.border : QColor{}};
         case ChipLook::Filter: return {isOn ? theme.muted : QColor{Qt::transparent}, theme.foreground, {}};
         case ChipLook::OutlinedFilter: break;
     }
