@@ -1,8 +1,8 @@
 #include "app/account/entry_parts.h"
 #include "app/account/pages.h"
-#include "app/frame/sign_out.h"
 #include "app/core/destinations.h"
 #include "app/core/openers.h"
+#include "app/frame/sign_out.h"
 #include "app/kit/avatars.h"
 #include "app/kit/screen.h"
 

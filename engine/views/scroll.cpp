@@ -266,7 +266,8 @@ private:
     }
 
     void callNearEnd() {
-        if (!view().onNearEnd || end() - offset_ >= view().nearEnd) return;
+        constexpr double nearEnd = 600;
+        if (!view().onNearEnd || end() - offset_ >= nearEnd) return;
         stage().afterFrame([context = context()] {
             if (context.isShown()) callSafely(static_cast<ScrollPart*>(context.part())->view().onNearEnd);
         });

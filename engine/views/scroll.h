@@ -25,8 +25,7 @@ private:
 struct Scroll {
     Qt::Orientation direction = Qt::Vertical;
     std::optional<ScrollControl> control = {};
-    std::function<void()> onNearEnd = {};  // at each step, and when the length changes, with less than `nearEnd` left
-    double nearEnd = 600;
+    std::function<void()> onNearEnd = {};  // at each step, and when the length changes
     std::function<void(double offset)> onScroll = {};
     bool startsAtEnd = false;  // and stays there while it is at the end
     Border cut = {};           // a line along those of its edges where the child goes on

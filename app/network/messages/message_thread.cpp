@@ -21,10 +21,11 @@ struct DayLabel {
 
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
-        const View pill = Box{.padding = {gap12, gap4},
-                              .fill = theme.muted,
-                              .radius = 12,
-                              .child = Text{dayHeading(day), {.size = theme.text.extraSmall, .color = theme.mutedText}}};
+        const View pill =
+            Box{.padding = {gap12, gap4},
+                .fill = theme.muted,
+                .radius = 12,
+                .child = Text{dayHeading(day), {.size = theme.text.extraSmall, .color = theme.mutedText}}};
         return Box{.padding = {0, gap8}, .child = Row{.along = Along::Center, .children = {pill}}};
     }
 };
