@@ -3,7 +3,6 @@
 #include "app/account/pages.h"
 #include "app/account/services/secret_code.h"
 #include "app/account/services/session_actions.h"
-#include "app/kit/input_watch.h"
 #include "app/kit/screen.h"
 #include "app/kit/text_fields.h"
 #include "engine/views/spoken.h"
@@ -20,24 +19,7 @@ class SignInScreen::State final : public ViewState<SignInScreen> {
 
     bool isBusy() { return context().watch(sessionProvider).isLoading; }
 
-    // The fourth digit submits by itself. A scan gun types more than a code and then has it taken back: that is none to
-    // try.
-    void secretTyped() {
-        static constexpr Millis untilGunIsDone = 150ms;
-        const auto wait = [this, secret = secret_.text()] {
-            rest_ = after(untilGunIsDone, [this, secret] {
-                if (secret_.text() == secret) start(submit());
-            });
-        };
-        keys_ = std::make_unique<InputWatch>([wait](const QEvent& event) {
-            if (event.type() == QEvent::KeyPress) wait();
-        });
-        wait();
-    }
-
     Task<void> submit() {
-        rest_.stop();
-        keys_.reset();
         const SessionState& now = providers().read(sessionProvider);
         if (now.isLoading || now.session) co_return;  // the last digit submits by itself, and Enter may follow it
         if (!form_.accepts({{identifier_, identifier_.trimmed().isEmpty() ? "Entrez votre numéro de téléphone." : ""},
@@ -69,8 +51,8 @@ class SignInScreen::State final : public ViewState<SignInScreen> {
                                                   .control = identifier_,
                                                   .hint = "77 123 45 67",
                                                   .takesFocus = true};
-        const View secret = SecretField{
-            .codeLabel = "Code secret (4 chiffres)", .control = secret_, .onFinished = [this] { secretTyped(); }};
+        const View secret =
+            SecretField{.codeLabel = "Code secret (4 chiffres)", .control = secret_, .onFinished = submitNow};
         const View button = AppButton{.label = isWaiting ? "" : "Se connecter",
                                       .isBusy = isWaiting,
                                       .isWide = true,
@@ -117,8 +99,6 @@ class SignInScreen::State final : public ViewState<SignInScreen> {
 
     FormState form_{[this] { rebuild(); }};
     const FormText identifier_{form_, "identifiant"}, secret_{form_, "mot_de_passe"};
-    Timer rest_;
-    std::unique_ptr<InputWatch> keys_;
     bool showsQrCode_ = true;
     QString notice_;  // tells why the user has to sign in again
 };

@@ -110,23 +110,18 @@ RecordWrite<VenteModel> newSale(SaleRequest request) {
             .text = described};
 }
 
-// A correction has the old sale's date, so it may be far down the list.
-Task<std::optional<VenteModel>> findCorrection(Providers providers, VenteModel old,
-                                               std::function<bool(const VenteModel& found)> isMeant) {
-    const auto date = old.saleDate();
+// Finds the sale that replaced a corrected one. There is none while the old sale stands. The new one has the old date,
+// so it may be far down the list.
+Task<std::vector<VenteModel>> successorOf(Providers providers, VenteModel corrected, SaleRequest request) {
+    if (co_await standingSale(providers, corrected.id)) co_return std::vector<VenteModel>{};
+    const auto date = corrected.saleDate();
     const Json since = date ? Json(date->toLocal().date()) : Json();
     const PageSource<VenteModel> pages = [=](qint64 page) {
         return ApiClient{providers}.getFresh<Sales>("/ventes", {{"page", page}, {"du", since}});
     };
-    co_return co_await findInPages<VenteModel>(
-        pages, [=](const VenteModel& found) { return found.id > old.id && isMeant(found); });
-}
-
-// Finds the sale that replaced a corrected one. There is none while the old sale stands.
-Task<std::vector<VenteModel>> successorOf(Providers providers, VenteModel corrected, SaleRequest request) {
-    if (co_await standingSale(providers, corrected.id)) co_return std::vector<VenteModel>{};
-    const auto successor = co_await findCorrection(
-        providers, corrected, [=](const VenteModel& found) { return likeness(request, found) >= Likeness::Twin; });
+    const std::optional<VenteModel> successor = co_await findInPages<VenteModel>(pages, [=](const VenteModel& found) {
+        return found.id > corrected.id && likeness(request, found) >= Likeness::Twin;
+    });
     if (!successor) throw ApiException{"Cette vente a changé entre-temps : vérifiez vos ventes avant de recommencer."};
     co_return std::vector{*successor};
 }
@@ -180,35 +175,10 @@ Task<VenteModel> recordSale(Providers providers, NewSale sale) {
 
 Task<void> prepareSale(Providers providers) { return prepareRecord<VenteModel>(providers, newSale({})); }
 
-namespace {
-
-// A colleague who corrects a sale cancels it, too, but its goods stay sold.
-Task<std::optional<VenteModel>> correctionOf(Providers providers, VenteModel sale) {
-    return findCorrection(providers, sale, [date = sale.dateVente](const VenteModel& found) {
-        return date && !found.isCancelled() && found.dateVente == date;
-    });
-}
-
-Task<bool> isGone(Providers providers, VenteModel sale) {
-    co_return !co_await standingSale(providers, sale.id) && !co_await correctionOf(providers, sale);
-}
-
-}  // namespace
+static Task<bool> isGone(Providers providers, qint64 id) { co_return !co_await standingSale(providers, id); }
 
 Task<VenteModel> cancelSale(Providers providers, VenteModel sale) {
-    std::optional<ApiException> refusal;
-    try {
-        co_await changeOnce(providers, {"POST", pathOf(sale.id) + "/annuler"}, [=] { return isGone(providers, sale); });
-    } catch (const ApiException& failure) {
-        refusal = failure;
-    }
-    const bool isRefused = refusal && refusal->statusCode && !refusal->isInDoubt();
-    if (const auto correction = isRefused ? co_await correctionOf(providers, sale) : std::nullopt) {
-        noteShopDataChange(providers);
-        refusal->message =
-            "Cette vente vient d’être remplacée par " + correction->numero + " : annulez plutôt celle-là.";
-    }
-    if (refusal) throw *refusal;
+    co_await changeOnce(providers, {"POST", pathOf(sale.id) + "/annuler"}, [=] { return isGone(providers, sale.id); });
     noteMoved(providers, sale.articles);
     forgetRemindersOfSale(sale.id);
     sale.statut = "annulee";

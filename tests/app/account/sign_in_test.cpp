@@ -2,9 +2,9 @@
 #include <QTest>
 
 #include "app/account/services/session_actions.h"
+#include "app/frame/sign_out.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
-#include "app/frame/sign_out.h"
 #include "engine/views/spoken.h"
 #include "tests/result_of.h"
 #include "tests/service/world.h"
@@ -52,17 +52,6 @@ TEST_F(SignIn, ByKeyboardAfterAWrongCode) {
     EXPECT_EQ(attempts(), 2);
     EXPECT_EQ(app.service.lastRequest("POST /auth/connexion").body,
               (Json{{"identifiant", "77 123 45 67"}, {"mot_de_passe", "2580"}}));
-}
-
-TEST_F(SignIn, TriesNoCodeThatAScanGunHasTyped) {
-    useNumber();
-    app.type(phoneField, logins::owner.phone);
-    app.type(codeField, "25");
-    app.scan("490154203237518");
-    EXPECT_TRUE(app.shows("Aucun numéro n’est attendu ici."));
-    app.type("80");
-    EXPECT_TRUE(arrivesAt("/tableau-de-bord"));
-    EXPECT_EQ(attempts(), 1);
 }
 
 TEST_F(SignIn, AndTheOtherEntryPagesAreCalledByTheirTitles) {

@@ -146,21 +146,6 @@ TEST_F(SalesServiceTest, ACancelledSaleGivesItsGoodsBackOnce) {
     EXPECT_EQ(failureOf(cancelSale(providers, sold)), "Cette vente est déjà annulée.");
 }
 
-TEST_F(LostSalesTest, ASaleThatAColleagueHasCorrectedIsNotToldToBeCancelled) {
-    SaleRequest request = saleOf(device());
-    const VenteModel old = record(request);
-    service.dropConnection("POST", 1);
-    Task<VenteModel> lost = cancelSale(providers, old);
-    pass(clock, 15s);
-    EXPECT_TRUE(failureOf(std::move(lost)).startsWith("La connexion a coupé"));
-    request.remise = 5'000;
-    request.montantPaye -= 5'000;
-    const VenteModel corrected = resultOf(recorded({request, old}));
-    const QString told = "Cette vente vient d’être remplacée par " + corrected.numero + " : annulez plutôt celle-là.";
-    EXPECT_EQ(failureOf(cancelSale(providers, old)), told) << "found by the look for the lost attempt";
-    EXPECT_EQ(failureOf(cancelSale(providers, old)), told) << "refused by the service";
-}
-
 TEST_F(SalesServiceTest, TheRestOfASaleIsCollectedOnceAndOnItsDebt) {
     SaleRequest request = saleOf(device());
     request.clientId = 1;
