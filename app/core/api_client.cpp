@@ -27,7 +27,7 @@ struct ApiRequest {
     Json query = Json::object();
     QByteArray body;
     QByteArray contentType = jsonType;
-    Millis limit = ApiClient::patience;
+    Millis limit = usualPatience;
     bool wantsBytes = false;
     bool isFresh = false;             // the offline cache is no answer
     bool isOutsideShopData = false;   // whatever it reads or writes, the shop's pages stay as they were

@@ -43,8 +43,6 @@ struct ApiWrite {
 // page's data is.
 class ApiClient {
 public:
-    static constexpr Millis patience = 20s;  // for the answer to begin, and between two pieces of it
-
     explicit ApiClient(Providers providers) : providers_{std::move(providers)} {}
 
     template <class T>
@@ -64,8 +62,8 @@ public:
     Task<Json> put(QString path, Json body) const;
     Task<Json> deleteJson(QString path, Json body = nullptr) const;
     Task<Json> send(ApiWrite write) const;
-    Task<Json> postMultipart(QString path, std::vector<FormPart> form, Millis limit = patience) const;
-    Task<QByteArray> getBytes(QString path, Millis limit = patience) const;
+    Task<Json> postMultipart(QString path, std::vector<FormPart> form, Millis limit = usualPatience) const;
+    Task<QByteArray> getBytes(QString path, Millis limit = usualPatience) const;
 
     ApiClient outsideShopData() const;  // for requests that don't concern it
 

@@ -6,12 +6,14 @@
 
 // Requests to web servers, with the patience that poor connections need.
 
+inline constexpr Millis usualPatience = 20s;  // for an answer to begin, and between two pieces of it
+
 struct HttpRequest {
     QByteArray method = "GET";
     QUrl url;
     std::vector<std::pair<QByteArray, QByteArray>> headers;
     QByteArray body;
-    Millis patience;  // for the answer to begin, and between two pieces of it
+    Millis patience = usualPatience;
 };
 
 struct HttpResponse {

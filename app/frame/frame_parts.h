@@ -13,6 +13,12 @@ struct WindowTitleBar {
     View build(Context& context) const;
 };
 
+// Stands in the title bar while there is no connection: that breaks and comes back at any time, and nothing may move
+// under the pointer.
+struct OfflineNotice {
+    View build(Context& context) const;
+};
+
 inline constexpr double titleBarHeight = 40;
 QColor chromeBackground(const Theme& theme);  // of the title bar and the sidebar
 

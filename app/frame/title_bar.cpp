@@ -4,13 +4,11 @@
 #include <QPainter>
 
 #include "app/core/destinations.h"
-#include "app/core/offline_cache.h"
 #include "app/frame/window_control.h"
 #include "app/kit/brand_marks.h"
 #include "app/kit/screen.h"
 #include "engine/channels/channel_names.h"
 #include "engine/views/drag.h"
-#include "engine/views/spoken.h"
 
 namespace {
 
@@ -91,24 +89,6 @@ struct CaptionButton {
                    .takesFocus = false,
                    .tooltip = label,
                    .look = look};
-    }
-};
-
-// The connection breaks and comes back at any time, and nothing may move under the pointer: so its notice stands up
-// here.
-struct OfflineNotice {
-    View build(Context& context) const {
-        const OfflineState& state = context.watch(offlineStateProvider);
-        if (!state.isOffline) return nullptr;
-        const Theme& theme = themeOf(context);
-        const QColor fill = mixed(theme.accents.amber, theme.background, 0.15);
-        const TextStyle style{.size = theme.text.extraSmall, .weight = 500, .color = theme.foreground, .maxLines = 1};
-        return Box{.padding = {gap12, gap4},
-                   .fill = fill,
-                   .radius = 12,
-                   .child = Row{.gap = gap8,
-                                .children = {Icon{"wifi-off", 14, readableOn(fill, theme.accents.amber)},
-                                             Shrinking{LiveRegion{Text{offlineBannerText(state), style}}}}}};
     }
 };
 

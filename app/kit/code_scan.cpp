@@ -160,6 +160,7 @@ class ScanGun::State final : public ViewState<ScanGun> {
     struct Touched {
         QPointer<QWidget> field;
         std::function<void()> wayBack;  // to what it held
+        Context form;                   // around it, if nothing had been entered there
     };
     static constexpr qint64 pace = 60;   // milliseconds from key to key, on average: no hand is as fast
     static constexpr qint64 rest = 400;  // nobody comes from the keys to the trigger sooner
@@ -176,6 +177,7 @@ class ScanGun::State final : public ViewState<ScanGun> {
             isScan && number.isEmpty() && key.key() != Qt::Key_Tab && isOtherBarcode(context(), typed_);
         const bool isTaken = isOther || !number.isEmpty();
         if (isTaken) takeBack(), takenAt_ = timeOf(key);
+        if (isTaken && (isOther || !taker())) leaveFormsEmpty();
         reset();
         if (isOther) refuse();
         if (!number.isEmpty()) deliver(number);
@@ -189,19 +191,11 @@ class ScanGun::State final : public ViewState<ScanGun> {
         if (typed_.isEmpty()) begunAt_ = now;
         typed_ += key.text();
         QWidget* const field = QApplication::focusWidget();
-        if (touched_.empty() || touched_.back().field != field) touched_.push_back({field, wayBackOf(field)});
-    }
-
-    // A number that is taken back leaves a form as empty as it was: nobody is asked whether to give it up.
-    std::function<void()> wayBackOf(const QWidget* field) {
-        const auto restore = snapshotFocusedField(context());
-        if (!restore) return nullptr;
-        const Context within = partShowing(*field)->context();
-        if (within.find<CloseGuards>().hold()) return restore;
-        return [restore, within] {
-            restore();
-            if (within.isShown()) forgetEntry(within);
-        };
+        if (!touched_.empty() && touched_.back().field == field) return;
+        Touched& touched = touched_.emplace_back(field, snapshotFocusedField(context()));
+        if (!touched.wayBack) return;
+        const Context form = partShowing(*field)->context();
+        if (!form.find<CloseGuards>().hold()) touched.form = form;
     }
 
     void reset() {
@@ -210,12 +204,18 @@ class ScanGun::State final : public ViewState<ScanGun> {
     }
 
     void takeBack() {
-        for (const auto& [field, wayBack] : touched_ | std::views::reverse)
-            if (wayBack) wayBack();
+        for (const Touched& touched : touched_ | std::views::reverse)
+            if (touched.wayBack) touched.wayBack();
         // A code of four digits, say, was full and led on to the next field.
         QWidget* const first = touched_.front().field;
         if (first && first->isVisible() && first != QApplication::focusWidget())
             context().part()->stage().giveFocus(*first);
+    }
+
+    // Nobody is asked whether to give up a form that only a gun has typed into, in vain.
+    void leaveFormsEmpty() {
+        for (const Touched& touched : touched_)
+            if (touched.form.isShown()) forgetEntry(touched.form);
     }
 
     Part* taker() {

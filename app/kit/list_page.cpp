@@ -250,7 +250,7 @@ class ListPage::State : public ViewState<ListPage> {
             last_ = view();
             wait_.stop();
         } else if (last_ && !wait_.isRunning()) {
-            wait_ = after(isComingBack_ ? ApiClient::patience : 300ms, [this] { last_.reset(), rebuild(); });
+            wait_ = after(isComingBack_ ? usualPatience : 300ms, [this] { last_.reset(), rebuild(); });
         }
     }
 

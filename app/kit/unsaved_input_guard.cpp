@@ -17,8 +17,9 @@ struct EntryNote {
 
 View outsideForms(View child) { return Provide<EntryNote>{{}, std::move(child)}; }
 
-Task<bool> askToGiveUpEntry(Context from) {
-    const bool isPerhapsDone = from.providers().read(isLeftInDoubtProvider);
+Task<bool> askToGiveUpEntry(Context from, DateTime begun) {
+    const auto& inDoubt = from.read(formInDoubtProvider);
+    const bool isPerhapsDone = inDoubt && !inDoubt->isBefore(begun);
     const QString message = isPerhapsDone ? "La connexion a coupé : c’est peut-être déjà enregistré. Vérifiez la liste."
                                           : "Ce que vous avez tapé ne sera pas enregistré.";
     return showConfirmDialog(
@@ -36,10 +37,7 @@ void forgetEntry(const Context& within) {
 
 class UnsavedInputGuard::State final : public ViewState<UnsavedInputGuard> {
     void opened() override {
-        afterFrame([this] {
-            providers().set(isLeftInDoubtProvider, false);
-            focusFirstField(context());
-        });
+        afterFrame([this] { focusFirstField(context()); });
     }
 
     void updated(const UnsavedInputGuard&) override { isGivenUp_ = false; }
@@ -55,10 +53,9 @@ class UnsavedInputGuard::State final : public ViewState<UnsavedInputGuard> {
         isAsking_ = true;
         const auto question = view().question;
         const bool isGivenUp =
-            co_await (question ? showConfirmDialog(context(), *question) : askToGiveUpEntry(context()));
+            co_await (question ? showConfirmDialog(context(), *question) : askToGiveUpEntry(context(), opened_));
         isAsking_ = false;
         if (!isGivenUp || !isShown()) co_return;
-        providers().set(isLeftInDoubtProvider, false);
         *isTouched_ = false;
         isGivenUp_ = true;
         leave();
@@ -71,6 +68,7 @@ class UnsavedInputGuard::State final : public ViewState<UnsavedInputGuard> {
                        view().child}};
     }
 
+    const DateTime opened_ = now().addMilliseconds(-1000);  // a page's form is made a moment before its guard
     const std::shared_ptr<bool> isTouched_ = std::make_shared<bool>(false);
     bool isAsking_ = false, isGivenUp_ = false;
 };

@@ -13,7 +13,8 @@ struct UnsavedInputGuard {
     static OpenedPart open();
 };
 
-Task<bool> askToGiveUpEntry(Context from);  // that question
+// That question. It tells when an entry that was begun since then may be recorded already.
+Task<bool> askToGiveUpEntry(Context from, DateTime begun = now());
 
 // Tells the guard that something was typed or chosen. The kit's own fields and choices do so by themselves.
 void noteEntry(const Context& within);

@@ -287,8 +287,8 @@ void focusFirstField(const Context& within) {
     for (QWidget* each : tabStopsWithin(*within.part())) {
         const Part& part = *partShowing(*each);
         const bool isToChoose = part.spokenRole() == QAccessible::ComboBox && !part.spokenState().selected;
-        // As by Tab, but the beginning of the page stays in sight: the field comes there once somebody types.
-        if (isToChoose || dynamic_cast<const FieldPart*>(&part)) return each->setFocus(Qt::ShortcutFocusReason);
+        // The beginning of the page stays in sight: the field comes there once somebody types.
+        if (isToChoose || dynamic_cast<const FieldPart*>(&part)) return each->setFocus(TextEditor::quietEntry);
     }
 }
 

@@ -125,8 +125,9 @@ public:
     bool takesKey(QKeyCombination key) override {
         if (!isVertical() || key.keyboardModifiers() != Qt::NoModifier) return false;
         const double step = stepOf(key.key());
-        if (std::abs(step) == wheelStep && leadsOnInDialog()) return false;
-        const QWidget* row = std::abs(step) > wheelStep ? focusedRow() : nullptr;
+        const bool isArrow = key.key() == Qt::Key_Down || key.key() == Qt::Key_Up;
+        if (isArrow && leadsOnInDialog()) return false;
+        const QWidget* row = isArrow ? nullptr : focusedRow();
         if (step == 0 || (end() == 0 && !row)) return false;
         const QRectF area = row ? areaInWindow(*row) : QRectF{};
         const double wanted = offset_ + step;
@@ -206,7 +207,9 @@ private:
                        std::abs(at.right() - area.right());
             };
             std::vector<QWidget*> controls = tabStopsWithin(*this);
-            std::erase_if(controls, [this](const QWidget* each) { return !isInRows(*each); });
+            std::erase_if(controls, [this](const QWidget* each) {
+                return !isInRows(*each) || !areaInWindow(*each).intersects(widget()->rect());
+            });
             if (controls.empty()) return;
             QWidget& nearest = **std::ranges::min_element(controls, {}, distance);
             nearest.setFocus(Qt::TabFocusReason);

@@ -17,7 +17,6 @@
 namespace {
 
 const QEvent::Type frameEvent = QEvent::Type(QEvent::registerEventType());
-constexpr QSize clickedSpot{1, 1};  // where the focus was left by a click
 
 bool takesInput(const Part& part) {
     const QWidget* widget = part.widget();
@@ -288,12 +287,12 @@ void Stage::resizeEvent(QResizeEvent*) {
     frame();
 }
 
-// Held down, Enter does nothing more. It may have taken away what it was pressed on, as a line of a form: pressed
-// again, it isn't for the form, but leads to what is nearest, as Tab does.
+// Held down, Enter does nothing more. It may have taken away the button that it was pressed on, as that of a line in a
+// form: pressed again, it isn't for the form, but leads to what is nearest, as Tab does.
 void Stage::keyPressEvent(QKeyEvent* event) {
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (isEnter && event->isAutoRepeat()) return;
-    if (isEnter && hasFocus() && !lastFocus_.widget && lastFocus_.at.size() != clickedSpot) {
+    if (isEnter && hasFocus() && !lastFocus_.widget && lastFocus_.wasButton) {
         const Part* area = focusScope(*root_);
         if (QWidget* next = besideLostFocus(tabStopsWithin(area ? *area : *root_)))
             return next->setFocus(Qt::TabFocusReason);
@@ -307,7 +306,7 @@ void Stage::mousePressEvent(QMouseEvent* event) {
     const QPoint at = event->position().toPoint();
     QWidget* around = childAt(at);
     lostFocus_ = nullptr;
-    lastFocus_ = {nullptr, around, around ? around->parentWidget() : nullptr, {at, clickedSpot}};
+    lastFocus_ = {nullptr, around, around ? around->parentWidget() : nullptr, {at, QSize{1, 1}}};
     tabsBegin_ = {};
     setFocus(Qt::MouseFocusReason);
 }
@@ -334,7 +333,8 @@ void Stage::rememberFocus() {
     QWidget* current = window()->focusWidget();
     if (!current || current == this || !isAncestorOf(current)) return;
     QWidget* parent = current->parentWidget();
-    lastFocus_ = {current, parent, parent->parentWidget(), {current->mapTo(this, QPoint{}), current->size()}};
+    const QRect area{current->mapTo(this, QPoint{}), current->size()};
+    lastFocus_ = {current, parent, parent->parentWidget(), area, qobject_cast<QAbstractButton*>(current) != nullptr};
 }
 
 // A widget that lost the focus gets it back when it can be used again, unless it went elsewhere. With nobody, the stage
@@ -377,7 +377,7 @@ bool Stage::focusNextPrevChild(bool next) {
 // When a button went away under the focus, as that of a debt just settled, the next Tab leads to what is nearest:
 // its row, or what stands there instead.
 QWidget* Stage::besideLostFocus(const std::vector<QWidget*>& focusable) const {
-    const auto& [widget, parent, grandparent, at] = lastFocus_;
+    const auto& [widget, parent, grandparent, at, wasButton] = lastFocus_;
     const QWidget* around = parent ? parent : grandparent;
     if (widget || !around) return nullptr;
     const QPoint start{at.left(), at.center().y()};  // whatever unfolds there is read from its beginning

@@ -63,6 +63,7 @@ private:
     struct {
         QPointer<QWidget> widget, parent, grandparent;
         QRect at;
+        bool wasButton = false;
     } lastFocus_;
     Context tabsBegin_;
     struct {

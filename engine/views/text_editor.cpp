@@ -173,8 +173,8 @@ protected:
 
     void focusInEvent(QFocusEvent* event) override {
         const Qt::FocusReason reason = event->reason();
-        const bool isEntered = isOneLine && (reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason ||
-                                             reason == Qt::ShortcutFocusReason);
+        const bool isEntered =
+            isOneLine && (reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason || reason == quietEntry);
         QFocusEvent withoutSelecting{QEvent::FocusIn, Qt::OtherFocusReason};
         Widget::focusInEvent(isEntered ? &withoutSelecting : event);
         if (isEntered) selectSoon({value_->text, 0, int(value_->text.size())});

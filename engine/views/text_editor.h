@@ -11,6 +11,9 @@
 // formatters, an undo history that knows of them, a coloured caret, and a menu that doesn't hold up the event loop.
 class TextEditor {
 public:
+    // Of a focus that is given as by Tab, but leaves what is in sight as it is.
+    static constexpr Qt::FocusReason quietEntry = Qt::ShortcutFocusReason;
+
     struct Look {
         QFont font;
         QColor text, hint, caret, selection, selectedText;

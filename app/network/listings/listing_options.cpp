@@ -2,13 +2,12 @@
 
 #include "app/core/app_settings.h"
 #include "app/core/openers.h"
-#include "app/kit/choice_field.h"
+#include "app/kit/confirm_dialog.h"
 #include "app/kit/contact_sheet.h"
-#include "app/kit/form_sheet.h"
 #include "app/kit/toast.h"
 #include "app/network/listings/pages.h"
+#include "app/network/parts/reports.h"
 #include "app/network/services/listing_facts.h"
-#include "app/network/services/listings.h"
 #include "app/network/services/own_listings.h"
 
 namespace {
@@ -77,43 +76,6 @@ Task<void> shareLink(const Context& from, const PublicationModel& listing) {
     return shareWithOthers(from, listing.titre + " — à voir sur Tolvi\n" + address);
 }
 
-struct ReportForm {
-    qint64 listing = 0;
-    class State;
-};
-
-class ReportForm::State final : public ViewState<ReportForm> {
-    Task<void> send() {
-        if (!form_.accepts({{reason_, reason_->isEmpty() ? "Choisissez un motif." : ""}})) co_return;
-        const auto report = [this, reason = *reason_, details = details_.text()] {
-            return reportListing(providers(), view().listing, reason, details);
-        };
-        if (!co_await form_.save(report) || !isShown()) co_return;
-        showToast(context(), {"Signalement transmis. Merci."});
-        closeOverlay(context());
-    }
-
-    View build(Context&) override {
-        ChoiceField<QString> reasons{.label = "Motif", .choice = reason_};
-        for (const auto& [code, label] : listingReportReasons) reasons.options.push_back({code, label});
-        return FormSheet{.title = "Signaler cette annonce",
-                         .subtitle = "Un administrateur va examiner votre signalement. L’auteur n’en sera pas informé.",
-                         .fields = {reasons, LabelledTextField{.label = "Précisions (facultatif)",
-                                                               .control = details_,
-                                                               .hint = "Ce que vous avez constaté…",
-                                                               .lines = 3}},
-                         .form = &form_,
-                         .saveLabel = form_.isSaving() ? "Envoi…" : "Envoyer le signalement",
-                         .onSave = [this] { start(send()); }};
-    }
-
-    FormState form_{[this] { rebuild(); }};
-    const FormChoice<QString> reason_{form_, "motif"};
-    const FormText details_{form_, "description"};
-};
-
-Task<void> openReport(Context from, qint64 listing) { co_await showAdaptiveSheet<Nothing>(from, ReportForm{listing}); }
-
 }  // namespace
 
 std::vector<Action> listingOptions(const Context& from, const PublicationModel& listing,
@@ -137,7 +99,7 @@ std::vector<Action> listingOptions(const Context& from, const PublicationModel& 
              .subtitle = "Sur une commande livrée avec lui"});
     options.push_back({.label = "Signaler",
                        .icon = "flag",
-                       .onTap = [from, id = listing.id] { start(openReport(from, id)); },
+                       .onTap = [from, id = listing.id] { start(openListingReport(from, id)); },
                        .isDestructive = true});
     return options;
 }

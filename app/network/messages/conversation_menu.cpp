@@ -8,7 +8,7 @@
 #include "app/kit/contact_sheet.h"
 #include "app/kit/popovers.h"
 #include "app/kit/screen.h"
-#include "app/network/parts/account_report.h"
+#include "app/network/parts/reports.h"
 #include "app/network/services/community.h"
 #include "app/network/services/listing_facts.h"
 #include "app/shop/services/clients.h"

@@ -33,7 +33,7 @@ double speedAfter(double speed) {
 
 // The file may lie on any server, so the request carries nothing that tells who the user is.
 Task<QByteArray> download(QString address) {
-    HttpResponse answer = co_await sendHttpRequest({.url = QUrl{address}, .patience = ApiClient::patience});
+    HttpResponse answer = co_await sendHttpRequest({.url = QUrl{address}});
     if (answer.status != 200) throw HttpFailure{HttpFailure::Other, answer.status};
     co_return std::move(answer.body);
 }

@@ -3,7 +3,7 @@
 #include "app/kit/contact_sheet.h"
 #include "app/kit/popovers.h"
 #include "app/kit/screen.h"
-#include "app/network/parts/account_report.h"
+#include "app/network/parts/reports.h"
 #include "app/network/parts/listing_parts.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/shops/shop_showcase.h"

@@ -202,7 +202,7 @@ void SaleFormState::clear() {
 
 Task<void> SaleFormState::emptyBasket(std::function<void()> how) {
     const bool isWorth = unitCount(draft_.lines) > 1;  // being asked for
-    if ((!isWorth || co_await askToGiveUpEntry(context())) && isShown()) how();
+    if ((!isWorth || co_await askToGiveUpEntry(context(), begun_)) && isShown()) how();
 }
 
 // --- What is added

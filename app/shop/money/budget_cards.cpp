@@ -8,7 +8,7 @@
 #include "app/shop/money/cash_box_screen.h"
 #include "app/shop/money/cash_forms.h"
 #include "app/shop/money/money_feed.h"
-#include "app/shop/parts/cancellations.h"
+#include "app/shop/parts/pending_cancellations.h"
 #include "app/shop/services/statistics.h"
 
 QString kindOf(const CashBoxModel& box) {
@@ -233,7 +233,7 @@ Task<void> confirmCancelExpense(Context from, ExpenseModel expense) {
 
 View expenseRow(const Context& card, const ExpenseModel& expense) {
     const bool isRecorded = expense.id != 0;  // an expense without an id is still being recorded
-    const bool isBeingCancelled = card.read(cancellationsProvider).contains(pathOf(expense));
+    const bool isBeingCancelled = card.read(pendingCancellationsProvider).contains(pathOf(expense));
     return keyed(quint64(expense.id),
                  MoneyRow{.way = MoneyRow::Way::Out,
                           .title = expense.motif,
@@ -254,7 +254,7 @@ View ExpensesCard::build(Context& context) const {
     if (state.isLoading) return PageSection{heading, ListSkeleton{4}};
     if (!budget.hasData()) return PageSection{heading, loadFailure(state.error, loadingAgain(context, budgetProvider))};
     TileGroup rows;
-    context.watch(cancellationsProvider);  // the rows only read this, so it is watched here for all of them
+    context.watch(pendingCancellationsProvider);  // the rows only read this, so it is watched here for all of them
     for (const ExpenseModel& expense : budget->depenses) rows.tiles.push_back(expenseRow(context, expense));
     if (!rows.tiles.empty()) return PageSection{heading, rows};
     const char* nothing = "Loyer, transport, repas : notez ce qui sort, votre budget le retire tout seul.";

@@ -7,7 +7,7 @@
 #include "app/shop/money/budget_cards.h"
 #include "app/shop/money/cash_forms.h"
 #include "app/shop/money/money_feed.h"
-#include "app/shop/parts/cancellations.h"
+#include "app/shop/parts/pending_cancellations.h"
 
 namespace {
 
@@ -105,7 +105,7 @@ View balanceCard(const Context& page, const CashBoxModel& box, bool isHidden) {
 
 MoneyByDay::Line lineOf(const Context& page, qint64 box, const CashMovementModel& movement, bool isHidden) {
     const QString author = movement.isAutomatic() ? "Tolvi" : movement.isTransfer() ? "Transfert" : "Vous";
-    const bool isBeingCancelled = page.read(cancellationsProvider).contains(pathOf(movement));
+    const bool isBeingCancelled = page.read(pendingCancellationsProvider).contains(pathOf(movement));
     const bool canCancel = movement.annulable && movement.id && !isBeingCancelled;
     return {movement.date,
             {.way = movement.montant < 0 ? MoneyRow::Way::Out : MoneyRow::Way::In,
@@ -123,7 +123,7 @@ struct CashBoxScreen {
         if (!file.hasData())
             return recordWhileLoading(context, "Caisse", "La caisse n’a pas pu être chargée.", cashBoxProvider, id);
         const bool isHidden = context.watch(hideAmountsProvider);
-        context.watch(cancellationsProvider);  // the lines only read this, so it is watched here for all of them
+        context.watch(pendingCancellationsProvider);  // the lines only read this, so it is watched here for all of them
         MoneyByDay days;
         for (const CashMovementModel& movement : file->lignes)
             days.lines.push_back(lineOf(context, id, movement, isHidden));

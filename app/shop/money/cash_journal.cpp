@@ -4,7 +4,7 @@
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
 #include "app/shop/money/free_payment_form.h"
-#include "app/shop/parts/cancellations.h"
+#include "app/shop/parts/pending_cancellations.h"
 #include "app/shop/services/payments.h"
 
 namespace {
@@ -29,7 +29,7 @@ Task<void> confirmCancelPayment(Context page, PaiementModel payment) {
 }
 
 bool isBeingCancelled(const Context& page, const PaiementModel& payment) {
-    return page.read(cancellationsProvider).contains(pathOf(payment));
+    return page.read(pendingCancellationsProvider).contains(pathOf(payment));
 }
 std::function<void()> cancelling(const Context& page, const PaiementModel& payment) {
     return actionIf(!payment.isCancelled() && !isBeingCancelled(page, payment),
@@ -170,7 +170,7 @@ View CashJournalScreen::build(Context& context) const {
     const bool isWide = isWideLayout(context);
     const auto direction = chosenIn(context, journalDirectionProvider),
                search = chosenIn(context, journalSearchProvider);
-    context.watch(cancellationsProvider);  // the rows only read this, so it is watched here for all of them
+    context.watch(pendingCancellationsProvider);  // the rows only read this, so it is watched here for all of them
     const auto textsOf = [isWide](const PaiementModel& payment) { return searchedTextsOf(payment, isWide); };
     const auto payments =
         listed(context, paymentsListProvider, direction.value, "Le journal de caisse n’a pas pu être chargé.")

@@ -5,7 +5,7 @@
 #include "app/kit/popovers.h"
 #include "app/shop/parties/purchase_form.h"
 #include "app/shop/parties/purchase_view.h"
-#include "app/shop/parts/cancellations.h"
+#include "app/shop/parts/pending_cancellations.h"
 #include "app/shop/services/purchases.h"
 
 namespace {
@@ -62,7 +62,7 @@ struct ActionsCell {
 
     View build(Context& context) const {
         if (!purchase.isPending() && !purchase.isValidated()) return {};
-        const bool isBeingCancelled = context.watch(cancellationsProvider).contains(pathOf(purchase));
+        const bool isBeingCancelled = context.watch(pendingCancellationsProvider).contains(pathOf(purchase));
         const View validate = AppButton{.label = "Valider",
                                         .size = ButtonSize::Small,
                                         .icon = "check",

@@ -203,15 +203,18 @@ Task<void> show(Context from, View sheet) { co_await showAdaptiveSheet<Nothing>(
 TEST(ScanGun, LeavesNoEntryWhereItHasTypedInVain) {
     Context page;
     TestApp app{inWindow(Page{&page})};
-    for (const char* typed : {"", "Awa"}) {
+    const std::pair<const char*, bool> cases[] = {{"", false}, {"Awa", false}, {"", true}};
+    for (const auto& [typed, isTaken] : cases) {
         const TextControl name;
-        start(show(page, LabelledTextField{.label = "Nom", .control = name}));
+        const View field = LabelledTextField{.label = "Nom", .control = name};
+        start(show(page, isTaken ? View{ScanListener{[](const QString&) {}, field}} : field));
         app.tap("Nom");
         app.type(typed);
         app.scan(imei);
         EXPECT_EQ(name.text(), typed);
         app.press("Escape");
-        EXPECT_TRUE(*typed ? app.shows("Abandonner la saisie ?") : app.hides("Nom")) << typed;
+        if (*typed || isTaken) app.tap("Abandonner");
+        EXPECT_TRUE(app.hides("Nom")) << typed;
     }
 }
 

@@ -84,7 +84,7 @@ TEST_F(StockEntryQueueTest, AnEntryWhoseAnswerWasLostIsNeverRecordedTwice) {
         service.holdBack(enterLine());
         Task<SentEntries> sending = sendPendingEntries(providers);
         EXPECT_TRUE(QTest::qWaitFor([&] { return service.countRequests(enterLine()) == 1; }, 20'000));
-        clock.advance(ApiClient::patience + 1s);
+        clock.advance(usualPatience + 1s);
         EXPECT_EQ(resultOf(std::move(sending)).arrived, 0);
         EXPECT_EQ(waiting().size(), 1u) << "nobody knows yet";
         service.behave();

@@ -6,5 +6,5 @@
 #include "engine/task.h"
 
 // Records that are being cancelled, by path: their rows say so and offer no action meanwhile.
-extern const Provider<std::set<QString>> cancellationsProvider;
+extern const Provider<std::set<QString>> pendingCancellationsProvider;
 Task<void> notingCancellation(Providers providers, QString path, Task<void> cancellation);

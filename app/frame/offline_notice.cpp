@@ -1,0 +1,18 @@
+#include "app/core/offline_cache.h"
+#include "app/frame/frame_parts.h"
+#include "app/kit/screen.h"
+#include "engine/views/spoken.h"
+
+View OfflineNotice::build(Context& context) const {
+    const OfflineState& state = context.watch(offlineStateProvider);
+    if (!state.isOffline) return nullptr;
+    const Theme& theme = themeOf(context);
+    const QColor fill = mixed(theme.accents.amber, theme.background, 0.15);
+    const TextStyle style{.size = theme.text.extraSmall, .weight = 500, .color = theme.foreground, .maxLines = 1};
+    return Box{.padding = {gap12, gap4},
+               .fill = fill,
+               .radius = 12,
+               .child = Row{.gap = gap8,
+                            .children = {Icon{"wifi-off", 14, readableOn(fill, theme.accents.amber)},
+                                         Shrinking{LiveRegion{Text{offlineBannerText(state), style}}}}}};
+}
