@@ -6,6 +6,6 @@
 // while, and the user who waits for it is told.
 extern const Provider<QString> soughtRecordProvider;
 
-// When the form was opened whose user was last told that it isn't known whether it is recorded. Whoever gives it up has
-// to hear it, too.
-extern const Provider<std::optional<DateTime>> formInDoubtProvider;
+// When the user was told that it isn't known whether something is recorded. Whoever gives up its form has to hear it,
+// too.
+extern const Provider<std::optional<DateTime>> toldDoubtProvider;

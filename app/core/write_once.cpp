@@ -88,8 +88,8 @@ void forgetWrites(const Providers& providers, const QString& key) {
 }
 
 // The user can only be told that it isn't known.
-ApiException inDoubt(const Providers& providers, const AnyWrite& write, const QString& told) {
-    providers.set(formInDoubtProvider, write.begun);
+ApiException inDoubt(const Providers& providers, const QString& told) {
+    providers.set(toldDoubtProvider, now());
     return ApiException{told};
 }
 
@@ -151,7 +151,7 @@ Task<Records> arrivedOfOwn(Providers providers, std::shared_ptr<const LostWrite>
     } catch (const JsonFailure&) {
     }
     noteShopDataChange(providers);  // the screens may show old data
-    throw inDoubt(providers, lost->write, isClosed ? notShown : notKnown);
+    throw inDoubt(providers, isClosed ? notShown : notKnown);
 }
 
 // As long as one lives, the user is told that a record is looked for.
@@ -198,7 +198,7 @@ Task<std::optional<AnyRecord>> askFor(Providers providers, Records arrived, AnyW
     }
     const auto ask = providers.read(lostWriteQuestionProvider);
     const std::optional<int> chosen = ask ? co_await ask(told) : std::nullopt;
-    if (!chosen) throw inDoubt(providers, write, leftOpen);
+    if (!chosen) throw inDoubt(providers, leftOpen);
     co_return *chosen < int(arrived.size()) ? std::optional{arrived[*chosen]} : std::nullopt;
 }
 
@@ -220,7 +220,7 @@ Task<Finding> findLost(Providers providers, std::shared_ptr<const LostWrite> los
         const Records arrived = co_await lookFor(providers, lost, isOwn);
         if (isOwn || !arrived.empty()) noteShopDataChange(providers);  // the lists tell it, too
         if (arrived.empty()) {
-            if (isOwn && lost->isDone) throw inDoubt(providers, write, notFound);
+            if (isOwn && lost->isDone) throw inDoubt(providers, notFound);
             co_return Finding{{}, isDeclined};
         }
         std::optional<AnyRecord> meant;
@@ -288,7 +288,7 @@ ApiException lossOf(const std::exception_ptr& failure) {
 }  // namespace
 
 const Provider<QString> soughtRecordProvider{[](Ref&) { return QString{}; }};
-const Provider<std::optional<DateTime>> formInDoubtProvider{[](Ref&) { return std::optional<DateTime>{}; }};
+const Provider<std::optional<DateTime>> toldDoubtProvider{[](Ref&) { return std::optional<DateTime>{}; }};
 
 const Provider<LostWriteQuestion> lostWriteQuestionProvider{[](Ref&) { return LostWriteQuestion{}; }};
 
@@ -354,9 +354,7 @@ Task<AnyRecord> recordAtKey(Providers providers, AnyWrite write) {
               {.lost = lost});  // the next attempt finds the record even if it arrives later than that
     const Finding found = co_await findLost(providers, lost, write, true);
     if (!found.meant && !found.isDeclined)
-        throw loss.statusCode ? loss
-        : loss.mayStillCome   ? inDoubt(providers, write, notKnown)
-                              : ApiException{notRecorded};
+        throw loss.statusCode ? loss : loss.mayStillCome ? inDoubt(providers, notKnown) : ApiException{notRecorded};
     forgetWrites(providers, write.key);
     if (found.meant) co_return *found.meant;
     co_return co_await recordAtKey(providers, write);
@@ -365,7 +363,7 @@ Task<AnyRecord> recordAtKey(Providers providers, AnyWrite write) {
 }  // namespace
 
 Task<AnyRecord> recordAnyOnce(Providers providers, AnyWrite write) {
-    if (providers.read(formInDoubtProvider) == write.begun) providers.set(formInDoubtProvider, {});
+    providers.set(toldDoubtProvider, {});
     const QString own = ownKey(providers, write.key);
     const auto isSameOwner = [=, key = write.key] { return ownKey(providers, key) == own; };
     write.key = own;

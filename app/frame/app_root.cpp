@@ -115,7 +115,10 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
     void tellOfInterruptions() {
         if (!isSignedIn() || !providers().read(startupGate).hasData()) return;
         for (const QString& path : takeInterruptedWrites(providers())) {
-            const Destination* page = entryAbove(path);
+            // The service has other names for these than the menu.
+            const Destination* page = entryAbove(isWithin(path, "/stocks")    ? "/stock"
+                                                 : isWithin(path, "/caisses") ? "/budget"
+                                                                              : path);
             if (!page || !canAccess(page->path, last_)) continue;
             showToast(context(),
                       {.title = "Un enregistrement a été interrompu",

@@ -18,13 +18,16 @@ struct EntryNote {
 View outsideForms(View child) { return Provide<EntryNote>{{}, std::move(child)}; }
 
 Task<bool> askToGiveUpEntry(Context from, DateTime begun) {
-    const auto& inDoubt = from.read(formInDoubtProvider);
-    const bool isPerhapsDone = inDoubt && !inDoubt->isBefore(begun);
+    const Providers providers = from.providers();
+    const auto& doubt = providers.read(toldDoubtProvider);
+    const bool isPerhapsDone = doubt && !doubt->isBefore(begun);
     const QString message = isPerhapsDone ? "La connexion a coupé : c’est peut-être déjà enregistré. Vérifiez la liste."
                                           : "Ce que vous avez tapé ne sera pas enregistré.";
-    return showConfirmDialog(
-        std::move(from),
-        {.title = "Abandonner la saisie ?", .message = message, .confirmLabel = "Abandonner", .isDestructive = true});
+    const Question question{
+        .title = "Abandonner la saisie ?", .message = message, .confirmLabel = "Abandonner", .isDestructive = true};
+    const bool isGivenUp = co_await showConfirmDialog(std::move(from), question);
+    if (isGivenUp) providers.set(toldDoubtProvider, {});
+    co_return isGivenUp;
 }
 
 void noteEntry(const Context& within) {
@@ -68,7 +71,7 @@ class UnsavedInputGuard::State final : public ViewState<UnsavedInputGuard> {
                        view().child}};
     }
 
-    const DateTime opened_ = now().addMilliseconds(-1000);  // a page's form is made a moment before its guard
+    const DateTime opened_ = now();
     const std::shared_ptr<bool> isTouched_ = std::make_shared<bool>(false);
     bool isAsking_ = false, isGivenUp_ = false;
 };

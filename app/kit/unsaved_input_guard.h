@@ -13,7 +13,7 @@ struct UnsavedInputGuard {
     static OpenedPart open();
 };
 
-// That question. It tells when an entry that was begun since then may be recorded already.
+// That question. Of an entry that was begun then, it tells when it may be recorded already.
 Task<bool> askToGiveUpEntry(Context from, DateTime begun = now());
 
 // Tells the guard that something was typed or chosen. The kit's own fields and choices do so by themselves.

@@ -73,7 +73,7 @@ void shareFiles(QWidget& window, const Json& files, const Reply& reply) {
     for (const Json& file : files) {
         const auto content = file.at("content").get<QByteArray>();
         paths.append(pathFor(folder, file.at("name").get<QString>(), content));
-        saveFile(paths.last(), content);
+        if (!QFile::exists(paths.last())) saveFile(paths.last(), content);
     }
     showInFolder(window, paths, [reply, folder](bool isShown) {
         if (isShown) return reply.success(true);

@@ -7,9 +7,12 @@
 #include <deque>
 #include <QAbstractNativeEventFilter>
 #include <QCoreApplication>
+#include <QTimer>
 #include <QWidget>
 
 namespace {
+
+using namespace std::chrono_literals;
 
 constexpr UINT iconSays = WM_APP + 1;
 
@@ -22,7 +25,14 @@ void put(const QString& text, wchar_t (&buffer)[room]) {
 // or dismissed. They come one after the other, as Windows doesn't tell which of them was clicked.
 class TrayNotifier : public Notifier, QAbstractNativeEventFilter {
 public:
-    explicit TrayNotifier(QWidget& window) : window_{window} { qApp->installNativeEventFilter(this); }
+    explicit TrayNotifier(QWidget& window) : window_{window} {
+        qApp->installNativeEventFilter(this);
+        untilUserIsBack_.callOnTimeout([this] {
+            if (!isUserThere()) return;
+            order(NIM_DELETE);
+            showFirst();
+        });
+    }
     ~TrayNotifier() override { hideAll(); }
 
     void show(const Json& notification) override {
@@ -32,6 +42,7 @@ public:
 
     void hideAll() override {
         waiting_.clear();
+        untilUserIsBack_.stop();
         order(NIM_DELETE);
     }
 
@@ -44,7 +55,7 @@ private:
             case NIN_SELECT:
             case NIN_KEYSELECT: returnTo(window_, takeFirst()); break;
             case NIN_BALLOONTIMEOUT:  // also when it was closed
-                if (isUserThere()) takeFirst();
+                isUserThere() ? void(takeFirst()) : untilUserIsBack_.start(5s);
                 break;
             default: break;
         }
@@ -60,6 +71,7 @@ private:
     }
 
     void showFirst() {
+        untilUserIsBack_.stop();
         order(NIM_ADD);
         order(NIM_SETVERSION);
     }
@@ -78,7 +90,7 @@ private:
         Shell_NotifyIconW(what, &icon);
     }
 
-    // A notification that nobody has seen keeps its icon.
+    // A notification that nobody has seen keeps its icon, and is shown again once somebody is there.
     static bool isUserThere() {
         constexpr DWORD aMoment = 30'000;
         LASTINPUTINFO last{sizeof last};
@@ -87,6 +99,7 @@ private:
 
     QWidget& window_;
     std::deque<Json> waiting_;
+    QTimer untilUserIsBack_;
 };
 
 }  // namespace

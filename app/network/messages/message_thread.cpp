@@ -239,7 +239,7 @@ class MessageThread::State final : public ViewState<MessageThread> {
         std::vector<UnsentMessage> unsent = ::unsentIn(context.watch(unsentProvider), id()).messages;
         const quint64 last = unsent.empty() ? 0 : unsent.back().id;
         if (last > std::exchange(lastUnsent_, std::max(last, lastUnsent_))) showNewest();
-        std::erase_if(unsent, [&](const UnsentMessage& each) { return arrivalOf(providers(), each, thread); });
+        std::erase_if(unsent, [&](const UnsentMessage& each) { return arrivalOf(providers(), id(), each, thread); });
         return unsent;
     }
 

@@ -161,9 +161,10 @@ std::optional<qint64> newestKnown(const Providers& providers, qint64 conversatio
 }
 
 // Each message is looked for by what it says, whatever became of the others. The name is kept on disk, where nobody is
-// to read it.
+// to read it. Files say little of themselves, so they are told apart by when they were chosen.
 QString keyOf(const QString& path, const MessageEntry& entry) {
-    const QString content = entry.type() + ' ' + entry.text;
+    const QString chosen = entry.file ? " " + entry.begun.iso() : QString{};
+    const QString content = entry.type() + ' ' + entry.text + chosen;
     return path + ' ' + QCryptographicHash::hash(content.toUtf8(), QCryptographicHash::Sha256).toHex();
 }
 

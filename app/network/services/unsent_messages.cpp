@@ -44,10 +44,20 @@ void noteSent(const Providers& providers, const MessageModel& message, const Mes
 bool hasLookalike(const Providers& providers, qint64 conversation, const UnsentMessage& message) {
     const MessageEntry& entry = message.entry;
     const auto looksAlike = [&](const UnsentMessage& other) {
-        return other.id != message.id && other.state == State::Failed && entry.file && other.entry.file &&
+        return other.id != message.id && other.mayHaveArrived && entry.file && other.entry.file &&
                other.entry.file->contentType == entry.file->contentType && other.entry.text == entry.text;
     };
     return std::ranges::any_of(unsentIn(providers.read(unsentProvider), conversation).messages, looksAlike);
+}
+
+bool isInDoubt(const std::exception_ptr& failure) {
+    try {
+        std::rethrow_exception(failure);
+    } catch (const ApiException& known) {
+        return known.isInDoubt();
+    } catch (...) {
+        return true;
+    }
 }
 
 QString reasonOf(const std::exception_ptr& failure) {
@@ -87,19 +97,20 @@ Task<void> sendWaiting(Providers providers, qint64 conversation, bool isWithFile
         const UnsentMessage message = *next;
         changeMessage(providers, conversation, message.id,
                       [](UnsentMessage& message) { message.state = State::Sending; });
-        QString failure;
+        std::exception_ptr failure;
         try {
             co_await send(providers, conversation, message);
         } catch (...) {
-            failure = reasonOf(std::current_exception());
+            failure = std::current_exception();
         }
         if (providers.read(userChangesProvider) != user) co_return;
-        if (failure.isEmpty())
+        if (!failure)
             removeUnsent(providers, conversation, message.id);
         else
             changeMessage(providers, conversation, message.id, [&failure](UnsentMessage& message) {
                 message.state = State::Failed;
-                message.failure = failure;
+                message.failure = reasonOf(failure);
+                message.mayHaveArrived |= isInDoubt(failure);
             });
     }
 }
@@ -156,7 +167,10 @@ void removeUnsent(const Providers& providers, qint64 conversation, quint64 id) {
     });
 }
 
-const MessageModel* arrivalOf(const Providers& providers, const UnsentMessage& message, const Messages& thread) {
+const MessageModel* arrivalOf(const Providers& providers, qint64 conversation, const UnsentMessage& message,
+                              const Messages& thread) {
+    const bool mayBeThere = message.state == State::Sending || message.mayHaveArrived;
+    if (!mayBeThere || hasLookalike(providers, conversation, message)) return nullptr;
     constexpr int wholeSecond = 1000;  // the service may tell no more of the time
     const auto arrived = std::ranges::find_if(*thread.all, [&](const MessageModel& found) {
         return isAlike(message.entry, found) && found.createdAt &&
@@ -168,8 +182,8 @@ const MessageModel* arrivalOf(const Providers& providers, const UnsentMessage& m
 
 void forgetArrived(const Providers& providers, qint64 conversation, const Messages& thread) {
     for (const UnsentMessage& message : unsentIn(providers.read(unsentProvider), conversation).messages) {
-        if (message.state != State::Failed || hasLookalike(providers, conversation, message)) continue;
-        const MessageModel* arrival = arrivalOf(providers, message, thread);
+        if (message.state != State::Failed) continue;
+        const MessageModel* arrival = arrivalOf(providers, conversation, message, thread);
         if (!arrival) continue;
         noteSent(providers, *arrival, message.entry);
         removeUnsent(providers, conversation, message.id);

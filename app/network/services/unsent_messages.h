@@ -10,6 +10,7 @@ struct UnsentMessage {
     MessageEntry entry;
     enum class State { Waiting, Sending, Failed } state = State::Waiting;
     QString failure = {};
+    bool mayHaveArrived = false;  // though it failed
 
     bool operator==(const UnsentMessage& other) const {
         return id == other.id && state == other.state && failure == other.failure;
@@ -38,7 +39,8 @@ void sendFailedAgain(const Providers& providers, qint64 conversation);
 void removeUnsent(const Providers& providers, qint64 conversation, quint64 message);
 
 // The line may lose the answer to a message that has arrived, or be late with it. The thread tells.
-const MessageModel* arrivalOf(const Providers& providers, const UnsentMessage& message, const Messages& thread);
+const MessageModel* arrivalOf(const Providers& providers, qint64 conversation, const UnsentMessage& message,
+                              const Messages& thread);
 void forgetArrived(const Providers& providers, qint64 conversation, const Messages& thread);
 
 // The photos that were sent last, by message. They needn't be loaded again.

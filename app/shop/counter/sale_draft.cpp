@@ -47,6 +47,7 @@ void removeLine(SaleDraft& draft, quint64 key) {
 
 void removeTradeIn(SaleDraft& draft, quint64 key) {
     std::erase_if(draft.deal->phones, [key](const TradeInPhone& phone) { return phone.key == key; });
+    draft.deal->goods.clear();  // what the client adds has to be agreed on again
     if (draft.deal->phones.empty()) draft.deal.reset();
 }
 

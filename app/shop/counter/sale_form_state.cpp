@@ -291,6 +291,14 @@ bool SaleFormState::findsInStock(const QString& name) {
 
 void SaleFormState::edit(const BasketLine& line) { start(editLine({.line = line})); }
 
+// A phone that was looked up while its line was edited isn't lost with what the line was before.
+static BasketLine withScannedMeanwhile(BasketLine edited, const BasketLine& before, const BasketLine& now) {
+    edited.quantity += std::max<qint64>(now.quantity - before.quantity, 0);
+    for (const QString& number : now.imeis)
+        if (!before.imeis.contains(number) && !edited.imeis.contains(number)) edited.imeis += number;
+    return edited;
+}
+
 Task<void> SaleFormState::editLine(LineToEdit edit) {
     edit.numbersInSale = numbersIn(draft_.lines);
     edit.isExchanged = draft_.deal.has_value();
@@ -300,7 +308,7 @@ Task<void> SaleFormState::editLine(LineToEdit edit) {
     const auto line = co_await openSaleLineEditor(context(), edit);
     if (!line || !isShown()) co_return;
     if (edit.line)
-        changeLine(*edit.line, [&](BasketLine& edited) { edited = *line; });
+        changeLine(*edit.line, [&](BasketLine& now) { now = withScannedMeanwhile(*line, *edit.line, now); });
     else
         add([&](auto& lines, auto& prices) { addLine(lines, *line, prices); });
 }
@@ -333,7 +341,8 @@ Task<bool> SaleFormState::isExchangeAgreed() {
 // --- Phones by their number
 
 void SaleFormState::scan(const QString& number) {
-    if (!isBusy()) return onScan ? onScan(number) : addByHand(number);
+    const auto entry = phoneEntry.lock();
+    if (!isBusy()) return entry ? entry->take(number) : addByHand(number);
     scannedMeanwhile_ += number;
     scannedNumber.setText(number);
 }
@@ -350,13 +359,18 @@ void SaleFormState::addScanned(const StockDeviceMatch& device) {
 }
 
 bool SaleFormState::nameUnnumbered(const QString& number) {
+    const auto isAsked = [this](const BasketLine& line) {
+        return std::ranges::any_of(fieldsOf(line).numbers, &TextControl::hasFocus);
+    };
+    const auto asked = std::ranges::find_if(draft_.lines, isAsked);
+    const quint64 line = asked == draft_.lines.end() ? 0 : asked->key;
     bool isNamed = false;
-    add([&](auto& lines, auto&) { isNamed = nameUnnumberedUnit(lines, number); });
+    add([&](auto& lines, auto&) { isNamed = nameUnnumberedUnit(lines, number, line); });
     return isNamed;
 }
 
 bool SaleFormState::takeScansMeanwhile() {
-    if (!onScan) refuseScansMeanwhile();
+    if (phoneEntry.expired()) refuseScansMeanwhile();
     const QStringList numbers = std::exchange(scannedMeanwhile_, {});
     for (const QString& number : numbers) scan(number);
     return !numbers.isEmpty();
@@ -420,6 +434,7 @@ void SaleFormState::askFor(const BasketLine& line, const TextControl* field) {
 
 bool SaleFormState::refuses(const QString& refusal) {
     form_.forgetErrors();
+    refusedNumber_.clear();
     if (refusal.isEmpty()) return false;
     form_.refuse(std::make_exception_ptr(ApiException{refusal}));
     if (needsClient())
@@ -433,7 +448,8 @@ bool SaleFormState::refuses(const QString& refusal) {
 
 // A number that was typed without Enter belongs to the sale, too.
 void SaleFormState::completeThen(const std::function<void()>& how) {
-    if (!isEnding() && (!takeTyped || takeTyped())) whenAllIsKnown(how);
+    const auto entry = phoneEntry.lock();
+    if (!isEnding() && (!entry || entry->takeTyped())) whenAllIsKnown(how);
 }
 
 void SaleFormState::whenAllIsKnown(const std::function<void()>& goOn) {

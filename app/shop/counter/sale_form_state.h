@@ -27,6 +27,12 @@ struct LineFields {
     std::optional<bool> isOpen = {};        // as the user left it
 };
 
+// What looks phones up by their numbers, while it is shown.
+struct PhoneEntry {
+    std::function<void(const QString& number)> take;
+    std::function<bool()> takeTyped;  // false when it refuses what is left in its field
+};
+
 // The fields of a sale, the dialogs that add to it, and what it waits for. What belongs to a sale and what follows from
 // it is the draft's.
 class SaleFormState final : public ViewState<SaleInProgress> {
@@ -72,9 +78,8 @@ public:
 
     // --- phones by their number
     void scan(const QString& number);
-    std::function<void(const QString& number)> onScan;  // set by the entry that looks phones up, while it is there
-    std::function<bool()> takeTyped;                    // likewise; false when it refuses what is left in its field
-    FormState& form() { return form_; }                 // which waits with its end for phones on their way
+    std::weak_ptr<const PhoneEntry> phoneEntry;
+    FormState& form() { return form_; }  // which waits with its end for phones on their way
     void addScanned(const StockDeviceMatch& device);
     bool nameUnnumbered(const QString& number);  // a phone that came into stock without it; false when none waits
 

@@ -11,8 +11,7 @@
 class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
     void opened() override {
         sale_ = view().sale->context();
-        view().sale->onScan = [this](const QString& code) { queueNumber(code); };
-        view().sale->takeTyped = [this] { return takeTyped(); };
+        view().sale->phoneEntry = entry_;
     }
     void updated(const ScannedImeiEntry& previous) override {
         if (!isInSale(scannedDeviceNumber(lookedUp_))) outcome_.confirmation.clear();
@@ -20,10 +19,7 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
         outcome_ = {};
         refused_.clear();
     }
-    void closed() override {
-        view().sale->onScan = nullptr;
-        view().sale->takeTyped = nullptr;
-    }
+    void closed() override { entry_.reset(); }
 
     const TextControl& field() const { return view().sale->scannedNumber; }
 
@@ -195,6 +191,8 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
         Promise<PhoneForSale> phone = {};
     };
 
+    std::shared_ptr<const PhoneEntry> entry_ = std::make_shared<const PhoneEntry>(
+        PhoneEntry{[this](const QString& code) { queueNumber(code); }, [this] { return takeTyped(); }});
     Context sale_;
     Outcome outcome_;
     QString lookedUp_, refused_;

@@ -85,8 +85,9 @@ static bool nameUnit(BasketLines& lines, const QString& number, auto isMeant) {
     return false;
 }
 
-bool nameUnnumberedUnit(BasketLines& lines, const QString& number) {
-    return nameUnit(lines, number, [](const BasketLine& line) { return line.imeiWaived; });
+bool nameUnnumberedUnit(BasketLines& lines, const QString& number, quint64 line) {
+    const auto isMeant = [line](const BasketLine& each) { return each.imeiWaived && each.key == line; };
+    return nameUnit(lines, number, isMeant) || nameUnit(lines, number, std::mem_fn(&BasketLine::imeiWaived));
 }
 
 void addScannedDevice(BasketLines& lines, const StockDeviceMatch& device, const UsualPrices& prices) {

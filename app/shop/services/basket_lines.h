@@ -15,8 +15,8 @@ void addUntrackedProduct(BasketLines& lines, const ProduitModel& product, const 
 // Gives the number to a unit of its model that waits for one, at any price. When none waits, the device is one more.
 void addScannedDevice(BasketLines& lines, const StockDeviceMatch& device, const UsualPrices& prices);
 
-// Gives the number to a phone that came into stock without one. False when none waits.
-bool nameUnnumberedUnit(BasketLines& lines, const QString& number);
+// Gives the number to a phone that came into stock without one, and that of `line` if it waits. False when none waits.
+bool nameUnnumberedUnit(BasketLines& lines, const QString& number, quint64 line = 0);
 
 void addPickedDevices(BasketLines& lines, const ProduitModel& product, const std::vector<AppareilModel>& picked,
                       const UsualPrices& prices);  // a line for each price

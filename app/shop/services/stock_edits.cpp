@@ -143,14 +143,16 @@ Task<void> transferStock(Providers providers, StockTransfer transfer) {
     const Json body = {{"stock_destination_id", transfer.destination.stockId},
                        {"produit_id", transfer.produitId},
                        {"quantite", transfer.quantite}};
+    const QString path = pathOf(transfer.stockId) + "/transferer";
     co_await recordOnce<MouvementStockModel>(
-        providers, {.path = pathOf(transfer.stockId) + "/transferer",
+        providers, {.path = path,
                     .body = body,
                     .likeness = [=](const MouvementStockModel& found) { return likeness(transfer, found); },
                     .text = described,
                     .begun = transfer.begun,
                     .isInAnswer = false,
                     .listedAt = pathOf(transfer.stockId) + "/mouvements",
-                    .query = {{"produit_id", transfer.produitId}}});
+                    .query = {{"produit_id", transfer.produitId}},
+                    .key = path + QString{" %1"}.arg(transfer.produitId)});
     noteChanged(providers);
 }

@@ -39,7 +39,7 @@ Task<void> recordStockMovement(Providers providers, NewMovement movement) {
                     .isInAnswer = false,
                     .listedAt = path + "/mouvements",
                     .query = {{"produit_id", movement.movement.produitId}},
-                    .key = path + "/mouvements"});
+                    .key = path + QString{"/mouvements %1"}.arg(movement.movement.produitId)});
     noteChanged(providers);
     start(showMoved(providers, movement.stockId, movement.movement.produitId), "Quantité inconnue : ");
 }

@@ -68,6 +68,7 @@ class DeviceCard::State final : public ViewState<DeviceCard> {
                          .subtitle = formatProductLabel(view().product),
                          .fields = {Column{.gap = gap12, .children = {head(theme), facts(), otherWays(theme)}}},
                          .error = error_,
+                         .isSaving = isBusy_,
                          .actions = mainWays()};
     }
 

@@ -113,7 +113,9 @@ class StockReferenceScreen::State : public ViewState<StockReferenceScreen> {
         const auto depot = co_await depotInUse(context());
         if (!depot) co_return;
         const auto result = co_await openDeviceCard(context(), depot->id, product, device);
-        if (result == DeviceCardResult::vente) co_await sellFromStock(context(), product, {co_await asItIsNow(device)});
+        if (result != DeviceCardResult::vente) co_return;
+        if (const auto now = co_await awaitForTap(context(), asItIsNow(device)))
+            co_await sellFromStock(context(), product, {*now});
     }
 
     // The user may have noted the device's number on its card, so the device is looked up again.

@@ -185,7 +185,8 @@ class ArticleEditForm::State : public ViewState<ArticleEditForm> {
         const QString name = name_.trimmed();
         const std::optional<qint64> quantity = quantity_.number();
         if (!form_.accepts({{name_, name.size() < 2 ? "Donnez un nom à l’article." : ""},
-                            {quantity_, quantity ? "" : "Combien en avez-vous ?"}}))
+                            {quantity_, quantity ? "" : "Combien en avez-vous ?"},
+                            {price_, article().prixVente && !price_.number() ? "Indiquez le prix de vente." : ""}}))
             co_return;
         ArticleChanges changes{.prixAchat = changed(cost_, article().coutMoyen),
                                .prixVente = changed(price_, article().prixVente)};

@@ -164,21 +164,25 @@ TEST(Shell, WhatOtherProgramsPrintIsGoneAtTheStartAndWithTheUser) {
 }
 
 TEST(Shell, TellsOnceWhatTheEndOfTheProgramInterrupted) {
-    Surroundings around;
-    const SessionModel session = around.newSession();
-    around.storeInAdvance(session);
-    const QString key = QString{"1/%1 /dettes/1/regler"}.arg(*session.boutiqueActive);
-    UnansweredWrites{supportFolder() + "/sans_reponse.json"}.note(key, {0, now()});
-    TestApp app{AppRoot{}, around.providers};
-    EXPECT_TRUE(app.shows("Vérifiez dans « Dettes et créances » que votre dernière saisie y est."));
-    app.tap("Voir");
-    EXPECT_EQ(currentLocation(app.providers()), "/dettes");
-    EXPECT_TRUE(app.hides("Un enregistrement a été interrompu"));
-    start(signOut(app.providers()));
-    EXPECT_TRUE(app.waitUntil([&] { return currentLocation(app.providers()) == "/connexion"; }));
-    start(openSession(app.providers(), around.newSession()));
-    EXPECT_TRUE(app.shows("Tableau de bord"));
-    EXPECT_FALSE(app.texts().contains("Un enregistrement a été interrompu"));
+    const std::tuple<const char*, const char*, const char*> cases[]{
+        {"/dettes/1/regler", "Dettes et créances", "/dettes"}, {"/stocks/1/mouvements 7", "Stock", "/stock"}};
+    for (const auto& [key, name, location] : cases) {
+        Surroundings around;
+        const SessionModel session = around.newSession();
+        around.storeInAdvance(session);
+        UnansweredWrites{supportFolder() + "/sans_reponse.json"}.note(
+            QString{"1/%1 %2"}.arg(*session.boutiqueActive).arg(key), {0, now()});
+        TestApp app{AppRoot{}, around.providers};
+        EXPECT_TRUE(app.shows(QString{"Vérifiez dans « %1 » que votre dernière saisie y est."}.arg(name)));
+        app.tap("Voir");
+        EXPECT_EQ(currentLocation(app.providers()), location);
+        EXPECT_TRUE(app.hides("Un enregistrement a été interrompu"));
+        start(signOut(app.providers()));
+        EXPECT_TRUE(app.waitUntil([&] { return currentLocation(app.providers()) == "/connexion"; }));
+        start(openSession(app.providers(), around.newSession()));
+        EXPECT_TRUE(app.shows("Tableau de bord"));
+        EXPECT_FALSE(app.texts().contains("Un enregistrement a été interrompu"));
+    }
 }
 
 TEST(Shell, TheOfflineNoticeSaysHowOldTheDataIs) {

@@ -63,9 +63,11 @@ TEST(Basket, AUnitThatWaitsForItsNumberIsNoSecondOne) {
     addScannedDevice(lines, {"C00000", phone, 200'000}, prices);
     EXPECT_EQ(told(lines), "Oriva 12 x2 150000 [A B], Oriva 12 x1 200000 [C]");
 
-    lines = {{.product = phone, .imeiWaived = true}};
-    EXPECT_TRUE(nameUnnumberedUnit(lines, "D00000"));
-    EXPECT_FALSE(nameUnnumberedUnit(lines, "E00000"));
+    lines = {{.product = phone, .imeiWaived = true, .key = 1}, {.product = phone, .imeiWaived = true, .key = 2}};
+    EXPECT_TRUE(nameUnnumberedUnit(lines, "D00000", 2));
+    EXPECT_TRUE(nameUnnumberedUnit(lines, "E00000", 2));
+    EXPECT_FALSE(nameUnnumberedUnit(lines, "F00000"));
+    EXPECT_EQ(told(lines), "Oriva 12 x1 0 [E] sans IMEI, Oriva 12 x1 0 [D] sans IMEI");
 }
 
 TEST(Basket, PickedDevicesShareALineWhenTheyCostTheSame) {

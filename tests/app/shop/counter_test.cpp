@@ -169,6 +169,9 @@ TEST(Counter, APhoneThatIsStillLookedForIsWaitedFor) {
     app.service.letGo();
     EXPECT_TRUE(app.shows("Ce téléphone n’est pas dans votre stock."));
     EXPECT_TRUE(app.hides("Montant reçu"));
+    app.resize({800, 800});
+    app.scan(phones[2].imei);
+    EXPECT_TRUE(app.shows("… ajouté à la vente."));
 }
 
 TEST(Counter, ANumberTypedWhileAnotherIsLookedUpStays) {

@@ -64,13 +64,15 @@ TEST(SaleExchange, IsOpenAgainOnceTheGoodsAreOthers) {
         const char* what;
         std::function<void(SaleDraft& sale)> change;
         bool isOpen;
-    } cases[]{{"nothing", [](SaleDraft&) {}, false},
-              {"a number", [](SaleDraft& sale) { sale.lines[0].imeis.clear(); }, false},
-              {"a quantity", [](SaleDraft& sale) { ++sale.lines[0].quantity; }, true},
-              {"a price", [](SaleDraft& sale) { sale.lines[0].unitPrice += 1; }, true},
-              {"one more", [](SaleDraft& sale) { sale.lines.push_back({.product = cable}); }, true}};
+    } cases[]{
+        {"nothing", [](SaleDraft&) {}, false},
+        {"a number", [](SaleDraft& sale) { sale.lines[0].imeis.clear(); }, false},
+        {"a quantity", [](SaleDraft& sale) { ++sale.lines[0].quantity; }, true},
+        {"a price", [](SaleDraft& sale) { sale.lines[0].unitPrice += 1; }, true},
+        {"one more", [](SaleDraft& sale) { sale.lines.push_back({.product = cable}); }, true},
+        {"a phone given back", [](SaleDraft& sale) { sale.deal->phones[0].key = 1, removeTradeIn(sale, 1); }, true}};
     for (const auto& [what, change, isOpen] : cases) {
-        SaleDraft sale = saleWith([](SaleDraft& sale) { agreeOn(sale, exchangeFor(30'000)); });
+        SaleDraft sale = saleWith([](SaleDraft& sale) { agreeOn(sale, exchangeFor(30'000, 2)); });
         change(sale);
         EXPECT_EQ(isExchangeOpen(sale), isOpen) << what;
     }
