@@ -67,7 +67,7 @@ class SpaceChoiceScreen::State final : public ViewState<SpaceChoiceScreen> {
         rebuild();
         QString failure;
         try {
-            co_await switchSpace(providers(), shop);
+            co_await switchSpace(providers(), shop, [this] { return isShown(); });
         } catch (...) {
             failure = failureMessage(std::current_exception(), "Pas de réseau : réessayez dans un instant.");
         }

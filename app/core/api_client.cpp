@@ -191,7 +191,7 @@ Task<std::optional<ApiAnswer>> answerFromCache(Providers providers, OfflineCache
         shown = entry->date;
     else if (read != pages.end())
         shown = *read;
-    markServedOffline(providers, shown);
+    markServedOffline(providers, shown, page);
     if (!entry) co_return std::nullopt;
     if (providers.read(answeredProvider).isNewerThan(*entry, request)) co_return std::nullopt;
     co_return ApiAnswer{.body = {std::move(entry->body)}};

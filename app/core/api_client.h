@@ -17,6 +17,7 @@ struct ApiException : std::runtime_error {
     bool isConnectivity = false;                          // the service was not reached, so nothing was done there
     bool isDone = false;                                  // it has said yes, though the rest of its answer was lost
     bool mayStillCome = false;  // the line was silent, not cut: the request may be on its way for long
+    bool isLeftOpen = false;    // no look at the service could tell whether it was done, either
 
     // No answer tells what became of the request: before it is made again, look whether it was done.
     bool isInDoubt() const { return statusCode ? *statusCode >= 500 : !isConnectivity; }

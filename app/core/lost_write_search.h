@@ -5,7 +5,3 @@
 // The path where a record whose answer was lost is being looked for, as "/ventes"; empty otherwise. The search takes a
 // while, and the user who waits for it is told.
 extern const Provider<QString> soughtRecordProvider;
-
-// When the user was told that it isn't known whether something is recorded. Whoever gives up its form has to hear it,
-// too.
-extern const Provider<std::optional<DateTime>> toldDoubtProvider;

@@ -90,11 +90,11 @@ const Provider<bool> isLineUntrustedProvider{[](Ref&) { return false; }};
 
 void markOnline(const Providers& providers) { providers.set(outageProvider, {}); }
 
-void markServedOffline(const Providers& providers, std::optional<DateTime> cacheDate) {
+void markServedOffline(const Providers& providers, std::optional<DateTime> cacheDate, const QString& page) {
     Outage outage = providers.read(outageProvider);
     if (!outage.since) outage.since = now();
     if (cacheDate) {
-        DateTime& oldest = outage.oldestAnswers.try_emplace(currentLocation(providers), *cacheDate).first->second;
+        DateTime& oldest = outage.oldestAnswers.try_emplace(page, *cacheDate).first->second;
         if (cacheDate->isBefore(oldest)) oldest = *cacheDate;
     }
     providers.set(outageProvider, std::move(outage));

@@ -26,7 +26,7 @@ extern const Provider<bool> isLineUntrustedProvider;
 inline constexpr auto untrustedLineAdvice = "Vérifiez la date de l’ordinateur ou la page de connexion du Wi-Fi.";
 
 void markOnline(const Providers& providers);
-void markServedOffline(const Providers& providers, std::optional<DateTime> cacheDate);
+void markServedOffline(const Providers& providers, std::optional<DateTime> cacheDate, const QString& page);
 
 // A request and its session. Two requests with the same entries in another order are the same.
 struct CacheRequest {

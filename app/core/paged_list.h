@@ -21,8 +21,9 @@ struct PagedListState {
     explicit PagedListState(Page first = {})
         : page{std::move(first)}, all{std::make_shared<Records>(std::exchange(page.elements, {}))} {}
     bool hasMore() const { return page.pageCourante < page.dernierePage; }
-    template <class Change>  // other than by growing
+    template <class Change>  // other than by growing: a page that is on its way is asked for again
     void changeRecords(const Change& change) {
+        isLoadingMore = false;
         all = std::make_shared<Records>(*all);
         change(*all);
     }
@@ -140,9 +141,13 @@ Task<void> loadMore(Providers providers, const PagedList<Page, Filters>& list, s
     }
     if (current().data != growing) co_return;
     // Where rows have come meanwhile, the next page begins with some that are known.
-    if constexpr (requires { added.front().id; })
-        for (const auto& known : *state.all)
-            std::erase_if(added, [&known](const auto& row) { return row.id == known.id; });
+    const auto isSame = [](const auto& row, const auto& known) {
+        if constexpr (requires { row.id; })
+            return row.id == known.id;
+        else
+            return row == known;
+    };
+    for (const auto& known : *state.all) std::erase_if(added, [&](const auto& row) { return isSame(row, known); });
     std::ranges::move(added, std::back_inserter(*state.all));
     state.isLoadingMore = false;
     providers.setData(list, filters, std::move(state));

@@ -52,7 +52,8 @@ Task<std::optional<SessionModel>> askForSession(Providers providers, QString tok
     }
 }
 
-Task<std::optional<SessionModel>> reloadSessionIn(Providers providers, std::optional<qint64> newShop) {
+Task<std::optional<SessionModel>> reloadSessionIn(Providers providers, std::optional<qint64> newShop,
+                                                  StillWanted isWanted = {}) {
     const auto before = co_await loadStoredSession(providers);
     if (!before) co_return std::nullopt;
     const auto shop = co_await loadActiveSpace(providers);
@@ -61,6 +62,7 @@ Task<std::optional<SessionModel>> reloadSessionIn(Providers providers, std::opti
     const bool isSameSession = after && after->token == before->token;
     const bool isSameShop = newShop || co_await loadActiveSpace(providers) == shop;
     if (!told || !isSameSession || !isSameShop) co_return after;  // ended, replaced or switched meanwhile
+    if (isWanted && !isWanted()) co_return after;
     if (newShop) setActiveSpace(providers, newShop);
     if (*told != *after) storeSession(providers, *told);
     const bool hasLeftShop = after->boutiqueActive && told->boutiqueActive != after->boutiqueActive;
@@ -81,9 +83,9 @@ Task<std::optional<SessionModel>> reloadSession(Providers providers) {
     return reloadSessionIn(std::move(providers), std::nullopt);
 }
 
-Task<void> switchSpace(Providers providers, qint64 shop) {
+Task<void> switchSpace(Providers providers, qint64 shop, StillWanted isWanted) {
     try {
-        co_await reloadSessionIn(providers, shop);
+        co_await reloadSessionIn(providers, shop, isWanted);
     } catch (const ApiException& failure) {
         if (failure.statusCode == refused) start(refreshSession(providers));  // the user's shops are others by now
         throw;

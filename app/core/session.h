@@ -22,8 +22,10 @@ inline bool seesMargins(const SessionState& now) { return !now.session || !now.s
 Task<std::optional<SessionModel>> reloadSession(Providers providers);
 Task<void> refreshSession(Providers providers);  // the same; a failure only reaches the debug log
 
-// The shop that everything shown from now on is about. All stays as it is until the service has let the user in there.
-Task<void> switchSpace(Providers providers, qint64 shop);
+// The shop that everything shown from now on is about. All stays as it is until the service has let the user in there,
+// and when the user doesn't want it any more by then.
+using StillWanted = std::function<bool()>;
+Task<void> switchSpace(Providers providers, qint64 shop, StillWanted isWanted = {});
 
 // The owner may open more to an employee, or less, at any time. To be told of every answer: the session is read again
 // after a refusal that is new, and now and then while the user has not all access.

@@ -88,9 +88,10 @@ void forgetWrites(const Providers& providers, const QString& key) {
 }
 
 // The user can only be told that it isn't known.
-ApiException inDoubt(const Providers& providers, const QString& told) {
-    providers.set(toldDoubtProvider, now());
-    return ApiException{told};
+ApiException inDoubt(const QString& told) {
+    ApiException failure{told};
+    failure.isLeftOpen = true;
+    return failure;
 }
 
 // --- Looking for it
@@ -151,7 +152,7 @@ Task<Records> arrivedOfOwn(Providers providers, std::shared_ptr<const LostWrite>
     } catch (const JsonFailure&) {
     }
     noteShopDataChange(providers);  // the screens may show old data
-    throw inDoubt(providers, isClosed ? notShown : notKnown);
+    throw inDoubt(isClosed ? notShown : notKnown);
 }
 
 // As long as one lives, the user is told that a record is looked for.
@@ -198,7 +199,7 @@ Task<std::optional<AnyRecord>> askFor(Providers providers, Records arrived, AnyW
     }
     const auto ask = providers.read(lostWriteQuestionProvider);
     const std::optional<int> chosen = ask ? co_await ask(told) : std::nullopt;
-    if (!chosen) throw inDoubt(providers, leftOpen);
+    if (!chosen) throw inDoubt(leftOpen);
     co_return *chosen < int(arrived.size()) ? std::optional{arrived[*chosen]} : std::nullopt;
 }
 
@@ -217,10 +218,12 @@ struct Finding {
 // Finds out what became of a lost write. Fails while the service doesn't answer.
 Task<Finding> findLost(Providers providers, std::shared_ptr<const LostWrite> lost, AnyWrite write, bool isOwn) {
     for (bool isDeclined = false;; isDeclined = true) {
-        const Records arrived = co_await lookFor(providers, lost, isOwn);
+        Records arrived = co_await lookFor(providers, lost, isOwn);
+        const auto isOther = [&write](const AnyRecord& record) { return write.likeness(record) == Likeness::None; };
+        if (!isOwn) std::erase_if(arrived, isOther);                   // this form is for something else
         if (isOwn || !arrived.empty()) noteShopDataChange(providers);  // the lists tell it, too
         if (arrived.empty()) {
-            if (isOwn && lost->isDone) throw inDoubt(providers, notFound);
+            if (isOwn && lost->isDone) throw inDoubt(notFound);
             co_return Finding{{}, isDeclined};
         }
         std::optional<AnyRecord> meant;
@@ -288,7 +291,6 @@ ApiException lossOf(const std::exception_ptr& failure) {
 }  // namespace
 
 const Provider<QString> soughtRecordProvider{[](Ref&) { return QString{}; }};
-const Provider<std::optional<DateTime>> toldDoubtProvider{[](Ref&) { return std::optional<DateTime>{}; }};
 
 const Provider<LostWriteQuestion> lostWriteQuestionProvider{[](Ref&) { return LostWriteQuestion{}; }};
 
@@ -354,7 +356,7 @@ Task<AnyRecord> recordAtKey(Providers providers, AnyWrite write) {
               {.lost = lost});  // the next attempt finds the record even if it arrives later than that
     const Finding found = co_await findLost(providers, lost, write, true);
     if (!found.meant && !found.isDeclined)
-        throw loss.statusCode ? loss : loss.mayStillCome ? inDoubt(providers, notKnown) : ApiException{notRecorded};
+        throw loss.statusCode ? loss : loss.mayStillCome ? inDoubt(notKnown) : ApiException{notRecorded};
     forgetWrites(providers, write.key);
     if (found.meant) co_return *found.meant;
     co_return co_await recordAtKey(providers, write);
@@ -363,7 +365,6 @@ Task<AnyRecord> recordAtKey(Providers providers, AnyWrite write) {
 }  // namespace
 
 Task<AnyRecord> recordAnyOnce(Providers providers, AnyWrite write) {
-    providers.set(toldDoubtProvider, {});
     const QString own = ownKey(providers, write.key);
     const auto isSameOwner = [=, key = write.key] { return ownKey(providers, key) == own; };
     write.key = own;

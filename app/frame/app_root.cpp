@@ -116,9 +116,10 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
         if (!isSignedIn() || !providers().read(startupGate).hasData()) return;
         for (const QString& path : takeInterruptedWrites(providers())) {
             // The service has other names for these than the menu.
-            const Destination* page = entryAbove(isWithin(path, "/stocks")    ? "/stock"
-                                                 : isWithin(path, "/caisses") ? "/budget"
-                                                                              : path);
+            const Destination* page = entryAbove(isWithin(path, "/stocks")        ? "/stock"
+                                                 : isWithin(path, "/caisses")     ? "/budget"
+                                                 : path.startsWith("/boutiques/") ? "/equipe"
+                                                                                  : path);
             if (!page || !canAccess(page->path, last_)) continue;
             showToast(context(),
                       {.title = "Un enregistrement a été interrompu",

@@ -75,14 +75,14 @@ std::array<int, 3> numbersOf(const QString& version) {
 bool isNewerThanInstalled(const QString& version) { return numbersOf(version) > numbersOf(appVersion()); }
 
 Task<bool> startWaitingInstaller() {
-    Json waiting = Json::array();
+    QStringList waiting;
     try {
-        waiting = co_await askPlatform(updatesChannel, "waiting");
+        waiting = textsOf(co_await askPlatform(updatesChannel, "waiting"));
     } catch (const ChannelFailure&) {
     }
-    for (const Json& each : waiting) {
-        const auto version = each.get<QString>();
-        if (!isNewerThanInstalled(version))
+    std::ranges::sort(waiting, {}, numbersOf);
+    for (const QString& version : waiting) {
+        if (version != waiting.back() || !isNewerThanInstalled(version))  // the newest is enough
             callChannel(updatesChannel, "forget", {{"version", version}}, [](const Json&, const auto&) {});
         else if (co_await startInstaller(version) == Installer::HasTakenOver)
             co_return true;

@@ -78,6 +78,7 @@ Task<void> fillFieldFromScan(Context from, TextControl field, DeviceCode kind,
                              std::function<void(const QString& code)> onScanned) {
     const std::optional<QString> code = co_await openCodeScanDialog(from, kind);
     if (!code || !from.isShown()) co_return;
+    noteEntry(from);
     field.setText(*code);
     onScanned(*code);
 }
@@ -107,6 +108,7 @@ public:
         return isWaiting;
     }
     void deliver(const QString& number) const { callSafely(view().onScan, number); }
+    bool isRefusing() const { return view().isRefusing; }
 };
 OpenedPart ScanListener::open() { return std::make_unique<ScanListenerPart>(); }
 
@@ -177,7 +179,7 @@ class ScanGun::State final : public ViewState<ScanGun> {
             isScan && number.isEmpty() && key.key() != Qt::Key_Tab && isOtherBarcode(context(), typed_);
         const bool isTaken = isOther || !number.isEmpty();
         if (isTaken) takeBack(), takenAt_ = timeOf(key);
-        if (isTaken && (isOther || !taker())) leaveFormsEmpty();
+        if (isTaken && (isOther || !isWanted())) leaveFormsEmpty();
         reset();
         if (isOther) refuse();
         if (!number.isEmpty()) deliver(number);
@@ -229,6 +231,11 @@ class ScanGun::State final : public ViewState<ScanGun> {
         const Stage& stage = context().part()->stage();
         Part* waiting = stage.findInFront(isWaiting);
         return waiting ? waiting : stage.findInFront(hasFocus);
+    }
+
+    bool isWanted() {
+        const Part* taker = this->taker();
+        return taker && !static_cast<const ScanListenerPart*>(taker)->isRefusing();
     }
 
     void deliver(const QString& number) {

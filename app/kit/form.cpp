@@ -159,6 +159,7 @@ void FormState::pendingEnded() {
 Task<bool> FormState::save(std::function<Task<void>()> work) {
     if (isSaving_ || !accepts()) co_return false;
     isSaving_ = true;
+    isLeftOpen_ = false;
     onChange_();
     std::exception_ptr failure;
     try {
@@ -188,6 +189,7 @@ void FormState::refuse(const std::exception_ptr& failure) {
 }
 
 void FormState::setErrors(const ApiException& refusal) {
+    isLeftOpen_ = refusal.isLeftOpen;
     QStringList others;
     for (const auto& [name, messages] : refusal.errors) {
         const auto all = fields();

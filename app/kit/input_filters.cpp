@@ -47,6 +47,8 @@ TextValue upperCaseFormatter(const TextValue&, TextValue now) {
 
 TextValue groupedDigitsFormatter(const TextValue& before, TextValue now) {
     const int start = std::min(before.anchor, before.caret), length = now.caret - start;
+    // Deleted forwards, a dot comes back: the next key deletes what follows it.
+    const bool isDotDeleted = length == 0 && now.text.size() + 1 == before.text.size() && before.text[start] == '.';
     if (length > 1) {  // pasted
         const auto francs = wholeFrancs(now.text.mid(start, length));
         if (!francs) return before;
@@ -54,6 +56,7 @@ TextValue groupedDigitsFormatter(const TextValue& before, TextValue now) {
     }
     now = keepDigits()(before, now);
     for (int at = int(now.text.size()) - 3; at > 0; at -= 3) now.replace(at, 0, ".");
+    if (isDotDeleted) now.anchor = ++now.caret;
     return now;
 }
 

@@ -260,6 +260,8 @@ class ListPage::State : public ViewState<ListPage> {
         const ListPaging& paging = view().rows.source.paging;
         if (view().rows.source.state.isLoading || !paging.error.isEmpty()) return false;
         if (!last_ || last_->side != view().side || paging.loaded >= last_->rows.source.paging.loaded) return false;
+        const auto choice = [](const ListFilter& filter) { return std::pair{filter.isOn, filter.chosen}; };
+        if (!std::ranges::equal(view().filters, last_->filters, {}, choice, choice)) return false;
         if (paging.unsearched > 0) return view().rows.count < last_->rows.count;
         return isWideLayout(context()) && view().rows.count < std::min<qint64>(paging.total, rowsDownToTheEdge());
     }

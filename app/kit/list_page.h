@@ -42,6 +42,7 @@ struct ListFilter {
     View chips;
     bool isOn = false;
     std::function<void()> clear = {};
+    size_t chosen = 0;  // of a few, by its index
 };
 template <class T>
 using Choices = std::vector<std::pair<QString, std::type_identity_t<T>>>;
@@ -186,12 +187,16 @@ ListFilter filterBy(const Chosen<T>& kept, View chips) {
 template <class T>
 ListFilter filterBy(const Context& page, const Chosen<T>& kept, const Choices<T>& choices) {
     std::vector<View> chips;
+    size_t chosen = 0;
     for (const auto& [label, value] : choices) {
         const bool isChosen = kept.value == value;
+        if (isChosen) chosen = chips.size();
         const T next = isChosen ? T{} : value;
         chips.push_back(choiceChip(page, label, isChosen, [set = kept.set, next] { set(next); }));
     }
-    return filterBy(kept, chipRow(std::move(chips)));
+    ListFilter filter = filterBy(kept, chipRow(std::move(chips)));
+    filter.chosen = chosen;
+    return filter;
 }
 
 template <class Page, class Filters>

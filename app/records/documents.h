@@ -51,7 +51,7 @@ struct FactureModel {
     std::optional<DateTime> issueDate() const { return dateIn(dateEmission); }
     std::optional<DateTime> dueDate() const { return dateIn(dateEcheance); }
     bool isQuotation() const { return type == u"proforma"; }  // nobody pays or owes anything on it
-    qint64 amountDue() const { return isQuotation() ? 0 : resteAPayer.value_or(total - montantPaye); }
+    qint64 amountDue() const { return isQuotation() || isCancelled() ? 0 : resteAPayer.value_or(total - montantPaye); }
     bool isFullyPaid() const { return amountDue() < 1; }
     bool isCancelled() const { return statut == u"annulee"; }
     qint64 exchanged() const {  // what phones given in exchange have paid

@@ -14,9 +14,11 @@ void answerNotifications(QWidget& window) {
     const QString file = QStandardPaths::writableLocation(QStandardPaths::AppDataLocation) + "/notifications.json";
     auto notifications = std::make_shared<ScheduledNotifications>(
         file, [notifier](const Json& notification) { notifier->show(notification); });
-    const auto showFor = [=](const Json& arguments) {
+    const auto showFor = [=, last = std::make_shared<std::optional<qint64>>()](const Json& arguments) {
         if (const auto delay = wholeNumber(jsonAt(arguments, "clockDelay"))) notifications->correctClock(*delay);
-        if (notifications->showFor(wholeNumber(arguments.at("user")))) notifier->hideAll();
+        const auto user = wholeNumber(arguments.at("user"));
+        if (std::exchange(*last, user) != user) notifier->hideAll();
+        notifications->showFor(user);
     };
     answerMethods(
         notificationsChannel,

@@ -21,12 +21,11 @@ ScheduledNotifications::ScheduledNotifications(QString file, std::function<void(
     tick_.start(30'000);
 }
 
-bool ScheduledNotifications::showFor(std::optional<qint64> user) {
-    const bool isAnother = std::exchange(user_, user) != user;
+void ScheduledNotifications::showFor(std::optional<qint64> user) {
+    user_ = user;
     reread();
     if (std::erase_if(waiting_, [this](const auto& entry) { return !isOwn(entry.second); })) save();
     showDue();
-    return isAnother;
 }
 
 void ScheduledNotifications::correctClock(qint64 delay) {
@@ -50,7 +49,7 @@ void ScheduledNotifications::schedule(Json notification) {
 }
 
 void ScheduledNotifications::cancel(qint64 id) {
-    reread();
+    showDue();  // one whose time has just come is no longer scheduled again, but still shown
     if (waiting_.erase(id)) save();
 }
 

@@ -14,7 +14,7 @@ class ScheduledNotifications : public QObject {
 public:
     ScheduledNotifications(QString file, std::function<void(const Json& notification)> show);
 
-    bool showFor(std::optional<qint64> user);  // tells whether that is somebody else, and forgets what others had
+    void showFor(std::optional<qint64> user);  // and forgets what others had
     void correctClock(qint64 delay);           // the computer's is so many milliseconds behind, also at the next start
     void schedule(Json notification);
     void cancel(qint64 id);

@@ -79,7 +79,12 @@ class OrderForm::State : public ViewState<OrderForm> {
     Task<void> send() {
         refusal_.clear();
         const auto outcome = co_await form_.save([this, typed = typed()] { return placeOrder(providers(), typed); });
-        if (!outcome || !isShown()) co_return;
+        if (!isShown()) co_return;
+        if ((!outcome || !outcome->changed.empty()) && !isUppermost(context()))
+            showToast(
+                context(),
+                {.title = "La commande n’a pas été envoyée.", .description = form_.allErrors(), .isFailure = true});
+        if (!outcome) co_return;
         if (!outcome->changed.empty()) {
             lines_ = outcome->changed;
             co_return setRefusal(

@@ -271,8 +271,19 @@ Task<std::optional<bool>> onceMarked(Providers providers, Mark mark) {
     co_return co_await isMarked(providers, mark) ? std::optional{true} : std::nullopt;
 }
 
-// The request is the same for setting and for removing a mark. So `key` also tells which of them was wanted.
+const Provider<std::set<QString>> marksUnderWayProvider{[](Ref&) { return std::set<QString>{}; }};
+
+// The request is the same for setting and for removing a mark. So `key` also tells which of them was wanted, and an
+// impatient second tap sends none.
 Task<void> setMark(Providers providers, Mark mark) {
+    std::set<QString> underWay = providers.read(marksUnderWayProvider);
+    if (!underWay.insert(mark.path()).second) co_return;
+    providers.set(marksUnderWayProvider, underWay);
+    const auto end = qScopeGuard([&] {
+        std::set<QString> left = providers.read(marksUnderWayProvider);
+        left.erase(mark.path());
+        providers.set(marksUnderWayProvider, left);
+    });
     const RecordChange<bool> change{.key = mark.path() + (mark.isSet ? "/oui" : "/non"),
                                     .send = [=] { return toggleOnService(providers, mark); },
                                     .changed = [=] { return onceMarked(providers, mark); }};

@@ -1,10 +1,11 @@
 #include "app/core/app_settings.h"
+#include "app/core/my_shops.h"
 #include "app/core/openers.h"
 #include "app/kit/contact_sheet.h"
 #include "app/kit/popovers.h"
 #include "app/kit/screen.h"
-#include "app/network/parts/reports.h"
 #include "app/network/parts/listing_parts.h"
+#include "app/network/parts/reports.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/shops/shop_showcase.h"
 
@@ -105,8 +106,12 @@ class ShopPage::State final : public ViewState<ShopPage> {
                          showcaseWhileLoading(loadStateOf(page, "Cette boutique n’a pas pu être chargée."),
                                               [this] { reload(); }));
         const QString name = page->boutique.nom;
-        if (context.watch(readerProvider).ownsShop(view().id))
-            return frame(name, PageBody{ShopShowcase{.page = *page, .actions = EditShowcaseButton{page->boutique}}});
+        if (context.watch(readerProvider).ownsShop(view().id)) {
+            const auto& owned = context.watch(myShopsProvider);
+            const bool isOwner = owned.hasData() && std::ranges::count(*owned, view().id, &BoutiqueModel::id) > 0;
+            const View edit = isOwner ? View{EditShowcaseButton{page->boutique}} : View{};
+            return frame(name, PageBody{ShopShowcase{.page = *page, .actions = edit}});
+        }
         const std::vector<Action> options = optionsFor(context, *page);
         const View onCover = isWideLayout(context) ? View{FloatingMenu{options}} : View{};
         return frame(name, PageBody{ShopShowcase{.page = *page, .actions = contactButtons(*page), .onCover = onCover}},

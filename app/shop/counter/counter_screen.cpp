@@ -35,7 +35,8 @@ class CounterScreen::State : public ViewState<CounterScreen> {
     // A wide window shows the articles beside the form, a narrow one only the form.
     static View shown(SaleFormState& sale) {
         return UnsavedInputGuard{.child = isWideLayout(sale.context()) ? counter(sale) : saleFormPage(sale),
-                                 .holds = sale.isBegun()};
+                                 .holds = sale.isBegun(),
+                                 .mayBeRecorded = sale.form().isLeftOpen()};
     }
 
     View build(Context&) override {

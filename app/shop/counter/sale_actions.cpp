@@ -186,18 +186,14 @@ Task<bool> confirmLosses(Context from, VenteModel sale) {
 }  // namespace
 
 Task<std::optional<VenteModel>> openSaleCorrection(Context from, VenteModel sale) {
-    std::optional<QDate> due;
-    try {
-        sale = co_await saleNow(from, sale.id);
-        Task<std::optional<QDate>> dueDate = dueDateOf(from, sale);  // found while the user reads on
-        if (!co_await confirmLosses(from, sale)) co_return std::nullopt;
-        due = co_await std::move(dueDate);
-    } catch (const ApiException& failure) {
-        showToast(from, {.title = failure.message, .isFailure = true});
-        co_return std::nullopt;
-    }
-    const std::optional<VenteModel> corrected = co_await openSaleForm(from, {.corrected = sale});
+    const auto now = co_await awaitForTap(from, saleNow(from, sale.id));
+    if (!now) co_return std::nullopt;
+    Task<std::optional<QDate>> dueDate = dueDateOf(from, *now);  // found while the user reads on
+    if (!co_await confirmLosses(from, *now)) co_return std::nullopt;
+    const auto due = co_await awaitForTap(from, std::move(dueDate));
+    if (!due) co_return std::nullopt;
+    const std::optional<VenteModel> corrected = co_await openSaleForm(from, {.corrected = *now});
     if (corrected) showAsAnswered(from, *corrected);
-    if (corrected && due && corrected->amountDue() > 0) start(keepDueDate(from, *corrected, *due));
+    if (corrected && *due && corrected->amountDue() > 0) start(keepDueDate(from, *corrected, **due));
     co_return corrected;
 }

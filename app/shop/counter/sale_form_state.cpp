@@ -202,7 +202,7 @@ void SaleFormState::clear() {
 
 Task<void> SaleFormState::emptyBasket(std::function<void()> how) {
     const bool isWorth = unitCount(draft_.lines) > 1;  // being asked for
-    if ((!isWorth || co_await askToGiveUpEntry(context(), begun_)) && isShown()) how();
+    if ((!isWorth || co_await askToGiveUpEntry(context(), form_.isLeftOpen())) && isShown()) how();
 }
 
 // --- What is added
@@ -345,6 +345,13 @@ void SaleFormState::scan(const QString& number) {
     if (!isBusy()) return entry ? entry->take(number) : addByHand(number);
     scannedMeanwhile_ += number;
     scannedNumber.setText(number);
+}
+
+std::optional<StockDeviceMatch> SaleFormState::ownPhone(const QString& number) const {
+    for (const BasketLine& line : draft_.corrected ? linesOf(*draft_.corrected) : BasketLines{})
+        if (!line.offStock && line.imeis.contains(number))
+            return StockDeviceMatch{number, line.product, line.unitPrice};
+    return std::nullopt;
 }
 
 void SaleFormState::addScanned(const StockDeviceMatch& device) {

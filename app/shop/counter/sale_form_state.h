@@ -80,6 +80,7 @@ public:
     void scan(const QString& number);
     std::weak_ptr<const PhoneEntry> phoneEntry;
     FormState& form() { return form_; }  // which waits with its end for phones on their way
+    std::optional<StockDeviceMatch> ownPhone(const QString& number) const;  // that the corrected sale has sold
     void addScanned(const StockDeviceMatch& device);
     bool nameUnnumbered(const QString& number);  // a phone that came into stock without it; false when none waits
 

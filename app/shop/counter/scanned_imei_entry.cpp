@@ -73,6 +73,10 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
         const QString number = scannedDeviceNumber(field().text());
         if (const QString refusal = refusalOf(number); !refusal.isEmpty()) co_return refuse(refusal);
         setOutcome({});
+        if (const auto own = view().sale->ownPhone(number)) {
+            view().sale->addScanned(*own);
+            co_return accept(formatProductLabel(own->produit) + " ajouté à la vente.");
+        }
         PhoneForSale phone;
         bool isAnswered = true;
         try {

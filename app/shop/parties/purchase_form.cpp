@@ -130,7 +130,12 @@ class PurchaseForm::State final : public ViewState<PurchaseForm> {
                                                           .label = "Enregistrer l’achat",
                                                           .isBusy = form_.isSaving(),
                                                           .onTap = save}};
-        return ScanListener{[this](const QString& code) { start(this->addLine(scannedDeviceNumber(code))); }, page};
+        return ScanListener{[this](const QString& code) { takeScan(code); }, page};
+    }
+
+    void takeScan(const QString& code) {
+        if (!form_.isSaving()) return start(addLine(scannedDeviceNumber(code)));
+        showToast(context(), {.title = "Enregistrement en cours : scannez-le ensuite.", .isFailure = true});
     }
 
     View lines(const Theme& theme, const std::function<void()>& addLine) {

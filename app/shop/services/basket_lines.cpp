@@ -140,6 +140,7 @@ BasketLines linesOf(const VenteModel& sale) {
                         .offStock = article.horsStock,
                         .supplierName = article.fournisseurNom};
         if (line.offStock) line.purchaseUnitPrice = article.prixAchatUnitaire;
+        line.imeiWaived = line.product.suiviImei && line.imeis.size() < line.quantity;
         lines.push_back(std::move(line));
     }
     return lines;

@@ -74,7 +74,10 @@ static Task<PageModel<StatementSale>> fetchStatementPage(Providers providers, St
 
 Task<std::vector<StatementSale>> fetchStatementSales(Providers providers, StatsDateRange days) {
     const PageSource<StatementSale> pages = [=](qint64 page) { return fetchStatementPage(providers, days, page); };
+    const int session = providers.read(sessionRevisionProvider);
     auto sales = (co_await allPages<StatementSale>(pages, std::numeric_limits<qint64>::max())).elements;
+    if (providers.read(sessionRevisionProvider) != session)
+        throw ApiException{"Vous avez changé de boutique entre-temps : demandez le relevé de nouveau."};
     std::ranges::stable_sort(sales, {}, [](const StatementSale& sale) {
         return std::pair{sale.dateVente ? sale.dateVente->microseconds() : std::numeric_limits<qint64>::min(),
                          sale.numero};

@@ -381,7 +381,8 @@ const Loader<ShownStock> shownStockProvider{[](Ref ref) -> Task<ShownStock> {
     const std::optional<Rayon> kind = ref.watch(shownStockKindProvider);
     const Articles loaded = co_await findArticles(ref, queryFor(filters));
 
-    ShownStock stock;
+    const std::optional<StockModel> depot = co_await ref.watchLoaded(selectedStockProvider);
+    ShownStock stock{.depot = depot ? depot->id : 0};
     for (const ArticleStockModel& article : loaded.elements) {
         const bool isOfBrand =
             article.produit && article.produit->marque && article.produit->marque->id == filters.brandId.value_or(0);

@@ -75,6 +75,7 @@ struct StockTotals {
     bool operator==(const StockTotals&) const = default;
 };
 struct ShownStock {
+    qint64 depot = 0;
     std::vector<ArticleStockModel> articles;
     StockTotals totals;                               // of these
     std::map<Rayon, qint64> unitsByKind;              // of all that the search found

@@ -128,8 +128,9 @@ Task<void> setStockThreshold(Providers providers, ArticleStockModel article, qin
 namespace {
 
 Likeness likeness(const StockTransfer& sent, const MouvementStockModel& found) {
-    const bool isSame =
-        found.type == u"transfert" && found.quantite == sent.quantite && found.quantiteApres < found.quantiteAvant;
+    const bool isSame = found.type == u"transfert" && found.quantite == sent.quantite &&
+                        found.quantiteApres < found.quantiteAvant &&
+                        (!found.produit || found.produit->id == sent.produitId);
     return isSame ? Likeness::Twin : Likeness::None;
 }
 
@@ -143,16 +144,13 @@ Task<void> transferStock(Providers providers, StockTransfer transfer) {
     const Json body = {{"stock_destination_id", transfer.destination.stockId},
                        {"produit_id", transfer.produitId},
                        {"quantite", transfer.quantite}};
-    const QString path = pathOf(transfer.stockId) + "/transferer";
     co_await recordOnce<MouvementStockModel>(
-        providers, {.path = path,
+        providers, {.path = pathOf(transfer.stockId) + "/transferer",
                     .body = body,
                     .likeness = [=](const MouvementStockModel& found) { return likeness(transfer, found); },
                     .text = described,
                     .begun = transfer.begun,
                     .isInAnswer = false,
-                    .listedAt = pathOf(transfer.stockId) + "/mouvements",
-                    .query = {{"produit_id", transfer.produitId}},
-                    .key = path + QString{" %1"}.arg(transfer.produitId)});
+                    .listedAt = pathOf(transfer.stockId) + "/mouvements"});
     noteChanged(providers);
 }

@@ -118,6 +118,11 @@ Task<void> waitForSending(Queue queue) {
 // An entry that is being sent at this moment can't be held back any more. It leaves the file by itself once it has
 // arrived.
 Task<void> removePendingEntry(Providers providers, QString localKey) {
+    const auto isMeant = [localKey](const PendingStockEntry& entry) { return entry.localKey == localKey; };
+    const PendingStockEntries left = co_await changeEntries(providers, [isMeant](PendingStockEntries& entries) {
+        std::erase_if(entries, [&](const PendingStockEntry& entry) { return isMeant(entry) && !entry.attempt; });
+    });
+    if (std::ranges::none_of(left, isMeant)) co_return;
     co_await waitForSending(providers.read(queueProvider));
     co_await takeOut(providers, localKey);
 }

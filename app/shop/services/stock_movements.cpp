@@ -19,7 +19,8 @@ Likeness likenessOf(const NewMovement& sent, const MouvementStockModel& found) {
     const bool isCount = sent.kind == SensMouvement::ajuster;
     const QString type = isCount ? "ajustement" : sent.kind == SensMouvement::entrer ? "entree" : "sortie";
     const qint64 quantity = isCount ? found.quantiteApres : found.quantite;
-    if (found.type != type || quantity != sent.movement.quantite) return Likeness::None;
+    const bool isOther = found.produit && found.produit->id != sent.movement.produitId;
+    if (isOther || found.type != type || quantity != sent.movement.quantite) return Likeness::None;
     const auto& price = sent.movement.prixUnitaire;
     const bool isSame = found.motif.value_or("") == sent.movement.motif.value_or("") &&
                         (!price || found.prixUnitaire == price) &&
@@ -38,8 +39,7 @@ Task<void> recordStockMovement(Providers providers, NewMovement movement) {
                     .begun = movement.begun,
                     .isInAnswer = false,
                     .listedAt = path + "/mouvements",
-                    .query = {{"produit_id", movement.movement.produitId}},
-                    .key = path + QString{"/mouvements %1"}.arg(movement.movement.produitId)});
+                    .key = path + "/mouvements"});
     noteChanged(providers);
     start(showMoved(providers, movement.stockId, movement.movement.produitId), "Quantité inconnue : ");
 }

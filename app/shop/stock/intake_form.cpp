@@ -420,11 +420,13 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         };
         const qint64 count = movement.movement.quantite;
         const QString label = line->label() + " · " + formatCountOf(count, "appareil");
-        if (!isEntry())
+        bool isSent = true;
+        if (isEntry())
+            isSent = co_await enterOrKeep(providers(), movement, label);
+        else
             co_await recordStockMovement(providers(), movement);
-        else if (!co_await enterOrKeep(providers(), movement, label))
-            co_return void(++waiting_);
-        recorded_ += line->label();
+        waiting_ += !isSent;
+        recorded_ += line->label() + (isSent ? "" : " (envoi au retour du réseau)");
     }
 
     Task<QString> uploadPhoto(Line line) {

@@ -176,7 +176,7 @@ class StockScreen::State : public ViewState<StockScreen> {
         const bool hasDepot = depot.has_value(), hasNone = depots.hasData() && !depot;
         // This loads them early, so that the pages of references offer them at once.
         context.read(transferDestinationsProvider);
-        ListPage page = showsMovements ? movements(context) : references(context, !hasNone);
+        ListPage page = showsMovements ? movements(context) : references(context, depot, !hasNone);
         page.title = "Stock";
         page.subtitle = "Chaque mouvement est tracé, et le coût moyen qui en découle sert de base à vos marges.";
         page.lead = lead(context, depot);
@@ -208,11 +208,12 @@ class StockScreen::State : public ViewState<StockScreen> {
                          .table = StockMovementsTable{}}};
     }
 
-    static ListPage references(Context& context, bool hasDepot) {
+    static ListPage references(Context& context, const std::optional<StockModel>& depot, bool hasDepot) {
         const bool isWide = isWideLayout(context);
         const auto filters = chosenIn(context, stockFiltersProvider);
         const auto kind = chosenIn(context, shownStockKindProvider);
-        const auto& stock = context.watch(shownStockProvider);
+        Loaded<ShownStock> stock = context.watch(shownStockProvider);
+        if (stock.hasData() && depot && stock->depot != depot->id) stock.data = nullptr;  // that of another one
         static const ShownStock nothing;
         const ShownStock& shown = stock.hasData() ? *stock : nothing;
         const qint64 count = std::ssize(shown.articles);

@@ -46,8 +46,8 @@ TEST_F(OfflineCacheTest, AnswersFromTheLastTimeWhileTheServiceIsAway) {
     EXPECT_TRUE(isRefused("/dettes", {{"statut", "soldes"}})) << "that was never asked";
     EXPECT_TRUE(state().cacheDate) << "the notice still tells how old the shown data is";
     const DateTime aDayAgo = now().addDays(-1);
-    markServedOffline(providers, aDayAgo);
-    markServedOffline(providers, now());
+    markServedOffline(providers, aDayAgo, currentLocation(providers));
+    markServedOffline(providers, now(), currentLocation(providers));
     EXPECT_EQ(state().cacheDate, aDayAgo) << "what is older stays on the page";
     providers.set(openPagesProvider, OpenPages{{{OpenPage{.location = "/clients"}}}});
     EXPECT_FALSE(state().cacheDate) << "and tells nothing of another";

@@ -59,8 +59,8 @@ TEST(Startup, AnInstallerThatWaitsRunsInsteadOfTheProgram) {
         QStringList calls;
         bool isShown;
     } cases[]{{{}, true, {}, true},
-              {{"1.0.36", "1.0.9"}, true, {"forget 1.0.36", "forget 1.0.9"}, true},
-              {{"1.0.9", "1.1.0"}, true, {"forget 1.0.9", "start 1.1.0"}, false},
+              {{"1.0.36", "1.0.9"}, true, {"forget 1.0.9", "forget 1.0.36"}, true},
+              {{"1.10.0", "1.9.0"}, true, {"forget 1.9.0", "start 1.10.0"}, false},
               {{"1.0.37"}, false, {"start 1.0.37"}, true}};
     for (const auto& [waiting, canStart, calls, isShown] : cases) {
         const Surroundings around;

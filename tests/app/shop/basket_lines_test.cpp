@@ -105,9 +105,11 @@ TEST(Basket, TakesUpTheLinesOfASale) {
                                         .produit = phone,
                                         .horsStock = true,
                                         .fournisseurNom = "Pape",
-                                        .imeis = {"A00000"}}}};
+                                        .imeis = {"A00000"}},
+                                       {.prixVenteUnitaire = 180'000, .produit = phone}}};
     const BasketLines lines = linesOf(sale);
-    EXPECT_EQ(told(lines), "Oriva 12 x1 190000 [A]") << "a line without its product can't be sold again";
+    EXPECT_EQ(told(lines), "Oriva 12 x1 190000 [A], Oriva 12 x1 180000 [] sans IMEI")
+        << "a line without its product can't be sold again";
     EXPECT_EQ(lines[0].purchaseUnitPrice, 150'000);
     EXPECT_EQ(lines[0].supplierName, "Pape");
 }
