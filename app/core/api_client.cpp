@@ -270,7 +270,8 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
     if (!isSignIn && answer.isSuccess() && areCurrent(providers, credentials)) cache.noteCacheSession(cached.session);
     if (request.isReading()) {
         keepForOffline(cache, cached, answer);
-        noteRead(providers, cached.signature, request.isOutsideShopData ? std::nullopt : std::optional{page});
+        if (!request.isFresh)  // that is for the program's own use
+            noteRead(providers, cached.signature, request.isOutsideShopData ? std::nullopt : std::optional{page});
     }
     // Also when it is refused: somebody else may have been quicker.
     if (request.changesShopData()) noteWrite(providers, mayMoveGoods(request.path));

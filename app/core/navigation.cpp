@@ -91,7 +91,9 @@ void openPlace(const Providers& providers, const QString& location) {
     const auto known = std::ranges::find_if(
         pages.places, [&](const Place& each) { return pathOf(each.front().location) == pathOf(location); });
     Place place = known == pages.places.end() ? Place{newRoot(location)} : *known;
-    const bool isSamePage = place.front().location == location, isShown = place == pages.places.back();
+    // A location that asks something, as "/imei?numero=…", is answered anew.
+    const bool isSamePage = place.front().location == location && !location.contains('?'),
+               isShown = place == pages.places.back();
     const Place opened(place.begin() + (isSamePage ? 1 : 0), place.end());
     const bool comesBack = isSamePage && !isShown && holdsEntry(opened);
     if (known != pages.places.end()) pages.places.erase(known);

@@ -105,13 +105,13 @@ CacheRequest::CacheRequest(QString path, const Json& query, const QByteArray& au
       signature{canonicalRequest(this->path, query)},
       session{cacheSessionKey(authorization, space)} {}
 
-// The answers that a shop needs for a day without a line: the first page of every list, and the whole stock. Further
-// pages would push them out.
+// The answers that a shop needs for a day without a line: the first page of every list, and the whole stock with its
+// models. Further pages would push them out.
 bool CacheRequest::isCacheable() const {
     static const QRegularExpression search{"[?&]q=[^&]"}, laterPage{"[?&]page=(?!1(&|$))"},
-        stock{"^/stocks/\\d+/articles$"};
+        whole{"^(/stocks/\\d+/articles|/catalogue/produits)$"};
     const QString start = path.toLower();
-    return !signature.contains(search) && (!signature.contains(laterPage) || path.contains(stock)) &&
+    return !signature.contains(search) && (!signature.contains(laterPage) || path.contains(whole)) &&
            !start.startsWith(u"/auth") && !start.startsWith(u"/catalogue/depuis-imei") &&
            !start.startsWith(u"/imeis/verifier");
 }

@@ -218,9 +218,7 @@ struct Finding {
 // Finds out what became of a lost write. Fails while the service doesn't answer.
 Task<Finding> findLost(Providers providers, std::shared_ptr<const LostWrite> lost, AnyWrite write, bool isOwn) {
     for (bool isDeclined = false;; isDeclined = true) {
-        Records arrived = co_await lookFor(providers, lost, isOwn);
-        const auto isOther = [&write](const AnyRecord& record) { return write.likeness(record) == Likeness::None; };
-        if (!isOwn) std::erase_if(arrived, isOther);                   // this form is for something else
+        const Records arrived = co_await lookFor(providers, lost, isOwn);
         if (isOwn || !arrived.empty()) noteShopDataChange(providers);  // the lists tell it, too
         if (arrived.empty()) {
             if (isOwn && lost->isDone) throw inDoubt(notFound);

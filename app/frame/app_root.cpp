@@ -55,6 +55,7 @@ struct SessionWatch {
 class SessionWatch::State final : public ViewState<SessionWatch> {
     void opened() override {
         last_ = providers().read(sessionProvider).session;
+        providers().set(windowProvider, context());
         providers().set(lostWriteQuestionProvider, [context = context()](std::vector<ArrivedRecord> arrived) {
             return askWhichArrived(context, std::move(arrived));
         });

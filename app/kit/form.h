@@ -109,6 +109,7 @@ public:
     bool accepts(const std::vector<std::pair<FormField, QString>>& refusals = {});
     void refuse(const std::exception_ptr& failure);
     void forgetErrors();
+    void beginAnew() { isLeftOpen_ = false, forgetErrors(); }  // with something else to save
 
     // A press on the button that saves, or the next scan, waits for input that is on its way. True while somebody keeps
     // a PendingInput: `action` is then called once the last of them is let go, if the page is still open.

@@ -76,6 +76,8 @@ const Provider<LastToast> lastToastProvider{[](Ref&) { return LastToast{}; }};
 
 }  // namespace
 
+const Provider<Context> windowProvider{[](Ref&) { return Context{}; }};
+
 void showToast(const Context& from, Toast toast) {
     if (!from.isShown()) return;
     const LastToast last = from.providers().read(lastToastProvider), next{toast.title, {}};
@@ -107,7 +109,7 @@ Task<std::optional<ApiException>> failureOf(Context from, Task<void> work) {
 }
 
 void showFailure(const Context& from, const ApiException& failure) {
-    showToast(from, {.title = failure.message, .isFailure = true});
+    showToast(from.isShown() ? from : from.read(windowProvider), {.title = failure.message, .isFailure = true});
 }
 
 }  // namespace

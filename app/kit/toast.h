@@ -12,7 +12,8 @@ struct Toast {
 };
 void showToast(const Context& from, Toast toast);
 
-// Does the work, asks the user for patience when it takes long, and says how it ended.
+// Does the work, asks the user for patience when it takes long, and says how it ended: a failure also to a user who has
+// left the page meanwhile.
 Task<void> tellOutcome(Context from, Task<void> work, QString success);
 
 // Waits for something that a tap needs to go on. When it fails, the user is told why. Of several taps only the last is
@@ -20,6 +21,8 @@ Task<void> tellOutcome(Context from, Task<void> work, QString success);
 template <class T>
 Task<std::optional<T>> awaitForTap(Context from, Task<T> work);
 Task<void> tellFailure(Context from, Task<void> work);
+
+extern const Provider<Context> windowProvider;  // the part around all pages
 
 void copyWithConfirmation(const Context& from, const QString& text, const QString& message);
 

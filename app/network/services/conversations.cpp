@@ -90,6 +90,8 @@ static Task<Messages> loadMessages(Ref ref, qint64 conversation) {
     const auto* last = ref.peek(messagesProvider, conversation);
     if (last && last->hasData() && !ref.read(readConversationsProvider).contains(conversation)) co_return **last;
     Messages messages{co_await fetchMessages(ref, conversation, 1)};
+    const auto* known = ref.peek(messagesProvider, conversation);  // what is kept for times without a line is older
+    if (known && known->hasData() && ref.read(offlineStateProvider).isOffline) co_return **known;
     keepWhatIsBelow(messages, ref, messagesProvider, conversation, &MessageModel::id);
     co_return messages;
 }

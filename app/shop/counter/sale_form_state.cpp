@@ -78,6 +78,7 @@ void SaleFormState::opened() {
 
 View SaleFormState::build(Context& context) {
     context.watch(soughtRecordProvider);
+    noteWhetherRecorded(context, form_);
     return view().look(*this);
 }
 
@@ -111,7 +112,7 @@ void SaleFormState::beginSale(SaleDraft draft) {
     typedPhones_.clear();
     refusedNumber_.clear();
     scannedNumber.setText({});
-    form_.forgetErrors();
+    form_.beginAnew();
     begun_ = now();
     showDraft();
 }
@@ -293,9 +294,9 @@ void SaleFormState::edit(const BasketLine& line) { start(editLine({.line = line}
 
 // A phone that was looked up while its line was edited isn't lost with what the line was before.
 static BasketLine withScannedMeanwhile(BasketLine edited, const BasketLine& before, const BasketLine& now) {
-    edited.quantity += std::max<qint64>(now.quantity - before.quantity, 0);
     for (const QString& number : now.imeis)
         if (!before.imeis.contains(number) && !edited.imeis.contains(number)) edited.imeis += number;
+    edited.quantity = std::max<qint64>(edited.quantity, edited.imeis.size());
     return edited;
 }
 

@@ -114,7 +114,8 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
             if (isOneMore) quantity_.setNumber(std::max<qint64>(quantity() - 1, 1));
             if (form_.isWaiting()) number_.focus();
             form_.dropPostponed();
-        } else if (refusal.isEmpty() && phone.isOutsideStock && numbers_.contains(number) && !isOffStock_) {
+        } else if (refusal.isEmpty() && phone.isOutsideStock && numbers_.contains(number) && !isOffStock_ &&
+                   !(view().edit.line && view().edit.line->imeiWaived)) {  // its phones came into stock without one
             isOffStock_ = isFoundOffStock_ = true;
         }
         rebuild();

@@ -164,10 +164,12 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
                       .leading = Icon{"scan-barcode", 18, theme.mutedText},
                       .hasFailed = !outcome_.message.isEmpty()};
         const View button = AppButton{.label = "Ajouter", .look = ButtonLook::Outline, .isBusy = isBusy_, .onTap = add};
-        const View offStock = outcome_.offStockNumber.isEmpty() ? View{}
-                                                                : AppButton{.label = "Le vendre hors stock",
-                                                                            .look = ButtonLook::Outline,
-                                                                            .onTap = [this] { sellOffStock(); }};
+        const View sell = AppButton{
+            .label = "Le vendre hors stock", .look = ButtonLook::Outline, .onTap = [this] { sellOffStock(); }};
+        const View hint = Text{"Entré en stock sans IMEI ? Choisissez d’abord son modèle, puis scannez-le.",
+                               {.size = theme.text.extraSmall, .color = theme.mutedText}};
+        const View offStock =
+            outcome_.offStockNumber.isEmpty() ? View{} : Column{.gap = gap8, .children = {hint, sell}};
         const View field =
             FieldWithError{.label = view().label, .field = Row{.gap = gap8, .children = {Expanded{input}, button}}};
         return Column{.gap = gap8, .children = {Column{.gap = gap4, .children = {field, notice(theme)}}, offStock}};

@@ -25,7 +25,7 @@ View invoicesTable(const Context& page, const SharedRecords<FactureModel>& invoi
 
 View invoiceRow(const Context& page, const FactureModel& invoice) {
     const AccentPalette& accents = themeOf(page).accents;
-    const QColor paid = invoice.isQuotation() ? QColor{} : accents.emerald;
+    const QColor paid = invoice.isQuotation() || invoice.isCancelled() ? QColor{} : accents.emerald;
     const QString rest = invoice.isFullyPaid() ? QString{} : " - reste " + formatMoney(invoice.amountDue());
     return RecordListRow{.title = invoice.recipientName(),
                          .subtitle = invoice.numero + " - " + formatDateDayMonthYear(invoice.issueDate()),

@@ -147,7 +147,8 @@ const Provider<bool> isSuggestionPutOffProvider{nothingChosen<bool>};
 View BudgetSuggestionCard::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const auto& boxes = context.watch(cashBoxesProvider);
-    if (context.watch(isSuggestionPutOffProvider) || !boxes.hasData() || boxes->budgetDefini) return {};
+    const bool isForOwner = seesMargins(context.watch(sessionProvider));
+    if (!isForOwner || context.watch(isSuggestionPutOffProvider) || !boxes.hasData() || boxes->budgetDefini) return {};
     const char* text =
         "Dites combien vous avez pour vos téléphones : Tolvi suit ensuite votre argent à chaque vente et chaque achat. "
         "C’est facultatif.";
@@ -201,9 +202,10 @@ View CashBoxesCard::build(Context& context) const {
     const bool isHidden = context.watch(hideAmountsProvider);
     const SectionTitleRow heading{"Mes caisses"};
     if (!boxes.hasData()) return boxes.isLoading ? View{PageSection{heading, ListSkeleton{4}}} : View{};
+    const bool canDeclare = !boxes->budgetDefini && seesMargins(context.watch(sessionProvider));
     TileGroup rows;
     for (const CashBoxModel& box : boxes->caisses)
-        rows.tiles.push_back(boxRow(context, box, box.isForPhones() && !boxes->budgetDefini, isHidden));
+        rows.tiles.push_back(boxRow(context, box, box.isForPhones() && canDeclare, isHidden));
     const View create = AppButton{.label = "Nouvelle caisse",
                                   .look = ButtonLook::Outline,
                                   .icon = "plus",

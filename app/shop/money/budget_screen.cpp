@@ -12,37 +12,38 @@ namespace {
 std::vector<Action> actionsOn(const Context& page, const Loaded<BudgetModel>& budget) {
     // While it loads, a budget is taken to be defined, as most are.
     const bool isDefined = budget.hasData() ? budget->defini : budget.isLoading;
-    const bool isTold =
-        budget.hasData() && isDefined && seesMargins(page.read(sessionProvider));  // it counts the stock
+    const bool isTold = budget.hasData() && isDefined;
     const std::optional<qint64> declared = isTold ? budget->montantDepart : std::nullopt;
     const auto moving = [page](CashGesture gesture) {
         return [page, gesture] { start(showCashMoveForm(page, gesture)); };
     };
-    return {{.label = "Nouvelle dépense",
-             .icon = "receipt-text",
-             .onTap = [page] { start(showExpenseForm(page)); },
-             .subtitle = "Loyer, transport, repas : l’argent qui sort.",
-             .isMain = true},
-            {.label = "Ajouter de l’argent",
-             .icon = "circle-plus",
-             .onTap = moving(CashGesture::ajouter),
-             .subtitle = "Une réparation, des accessoires, un apport."},
-            {.label = "Retirer de l’argent",
-             .icon = "circle-minus",
-             .onTap = moving(CashGesture::retirer),
-             .subtitle = "Pour la maison, un paiement hors stock."},
-            {.label = "Transférer",
-             .icon = "arrow-left-right",
-             .onTap = moving(CashGesture::transferer),
-             .subtitle = "D’une caisse à une autre."},
-            {.label = isDefined ? "Modifier le budget" : "Ajouter un budget",
-             .icon = "pencil",
-             .onTap = [page, declared] { start(showBudgetForm(page, declared)); },
-             .subtitle = "Tout ce que vous avez : argent et stock."},
-            {.label = "Nouvelle caisse",
-             .icon = "wallet",
-             .onTap = [page] { start(showNewCashBoxForm(page)); },
-             .subtitle = "Espèces, épargne, achat de comptes…"}};
+    std::vector<Action> actions{{.label = "Nouvelle dépense",
+                                 .icon = "receipt-text",
+                                 .onTap = [page] { start(showExpenseForm(page)); },
+                                 .subtitle = "Loyer, transport, repas : l’argent qui sort.",
+                                 .isMain = true},
+                                {.label = "Ajouter de l’argent",
+                                 .icon = "circle-plus",
+                                 .onTap = moving(CashGesture::ajouter),
+                                 .subtitle = "Une réparation, des accessoires, un apport."},
+                                {.label = "Retirer de l’argent",
+                                 .icon = "circle-minus",
+                                 .onTap = moving(CashGesture::retirer),
+                                 .subtitle = "Pour la maison, un paiement hors stock."},
+                                {.label = "Transférer",
+                                 .icon = "arrow-left-right",
+                                 .onTap = moving(CashGesture::transferer),
+                                 .subtitle = "D’une caisse à une autre."},
+                                {.label = "Nouvelle caisse",
+                                 .icon = "wallet",
+                                 .onTap = [page] { start(showNewCashBoxForm(page)); },
+                                 .subtitle = "Espèces, épargne, achat de comptes…"}};
+    if (seesMargins(page.read(sessionProvider)))  // others don't see the stock's worth, which belongs to it
+        actions.insert(actions.end() - 1, {.label = isDefined ? "Modifier le budget" : "Ajouter un budget",
+                                           .icon = "pencil",
+                                           .onTap = [page, declared] { start(showBudgetForm(page, declared)); },
+                                           .subtitle = "Tout ce que vous avez : argent et stock."});
+    return actions;
 }
 
 View stacked(std::vector<View> parts) { return Column{.gap = gap24, .children = std::move(parts)}; }

@@ -68,12 +68,14 @@ Task<void> chooseSetting(Context page, CashBoxModel box) {
 
 View balanceCard(const Context& page, const CashBoxModel& box, bool isHidden) {
     const Theme& theme = themeOf(page);
-    const View settings = box.isForProfits() ? View{}
-                                             : AppButton{.label = "Réglages",
-                                                         .look = ButtonLook::Outline,
-                                                         .size = ButtonSize::Small,
-                                                         .icon = "settings",
-                                                         .onTap = [page, box] { start(chooseSetting(page, box)); }};
+    const bool isClosed = box.isForPhones() && !seesMargins(page.read(sessionProvider));  // it is the owner's budget
+    const View settings = box.isForProfits() || isClosed
+                              ? View{}
+                              : AppButton{.label = "Réglages",
+                                          .look = ButtonLook::Outline,
+                                          .size = ButtonSize::Small,
+                                          .icon = "settings",
+                                          .onTap = [page, box] { start(chooseSetting(page, box)); }};
     const char* howFed = box.isForProfits()
                              ? "Tolvi y met la marge de chaque vente encaissée."
                              : "Tolvi y remet le prix d’achat de chaque vente, et en retire vos achats et dépenses.";

@@ -161,8 +161,9 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         if (!known || !isShown()) co_return 0;
         const LigneAchat* next = lineToFill();
         if (next && isMeant(*next)) co_return next->id;
-        for (const LigneAchat& line : purchase_.articles)
-            if (isMeant(line)) co_return line.id;
+        for (const bool isFull : {false, true})
+            for (const LigneAchat& line : purchase_.articles)
+                if (isMeant(line) && isMissingNumbers(line) != isFull) co_return line.id;
         co_return 0;
     }
 
@@ -314,6 +315,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     // --- look
 
     View build(Context& context) override {
+        noteWhetherRecorded(context, form_);
         const qint64 id = view().id;
         const auto& known = context.watch(purchaseProvider, id);
         if (!known.hasData())

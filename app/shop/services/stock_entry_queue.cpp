@@ -291,6 +291,7 @@ Task<SentEntries> sendPendingEntries(Providers providers) {
         failure = std::current_exception();
     }
     queue->sending.reset();
+    providers.invalidate(pendingEntriesProvider);  // another window may have sent some
     failure ? outcome.reject(failure) : outcome.resolve(sent);
     co_return co_await outcome;
 }

@@ -457,7 +457,8 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         return form_.isBusy() || std::ranges::any_of(lines_, [](const Line& line) { return line->form.isWaiting(); });
     }
 
-    View build(Context&) override {
+    View build(Context& context) override {
+        noteWhetherRecorded(context, form_);
         const std::function<void()> save = [this] { start(this->save()); };
         const auto& product = view().begin.product;
         std::vector<View> fields;

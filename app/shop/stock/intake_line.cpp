@@ -247,11 +247,24 @@ std::vector<int> StockIntakeLine::declaredRows() const {
     return declared;
 }
 
+// Devices without a number can't be told apart, so they share the sum of their prices.
+QString StockIntakeLine::meanPrice() const {
+    double sum = 0;
+    int count = 0;
+    for (const Row& row : rows_) {
+        if (!row->cleanNumber().isEmpty()) continue;
+        const auto price = typedNumber(row->price.text());
+        if (!price) return purchasePrice.text();
+        sum += double(*price), ++count;
+    }
+    return count == 0 ? purchasePrice.text() : groupDigitsWithDots(QString::number(std::llround(sum / count)));
+}
+
 StockLine StockIntakeLine::typed() const {
     StockLine line{.quantity = quantity.text()};
     if (model()) line.productId = model()->id;
     if (!isEntry()) return line;
-    line.purchasePrice = purchasePrice.text();
+    line.purchasePrice = hidesRows() ? meanPrice() : purchasePrice.text();
     line.delivery = delivery.text();
     line.repair = repair.text();
     line.colour = (*colour).value_or(QString{});

@@ -104,6 +104,7 @@ private:
     void followPrice(const Row& row) const;
     void settlePrice();
     std::vector<int> declaredRows() const;
+    QString meanPrice() const;
 
     Owner owner_;
     std::optional<qint64> lastModel_;

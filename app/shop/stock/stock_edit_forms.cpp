@@ -136,7 +136,9 @@ class RepairCostForm::State : public ViewState<RepairCostForm> {
     Task<AppareilModel> addRepair() {
         if (!costBefore_) {
             const AppareilModel now = co_await deviceNow(providers(), view().stock, view().product.id, view().device);
-            costBefore_ = now.prixAchat.value_or(0);
+            if (!now.prixAchat)
+                throw ApiException{"Le prix d’achat de cet appareil n’est pas connu : il doit être indiqué d’abord."};
+            costBefore_ = now.prixAchat;
         }
         const DeviceChanges changes{.prixAchat = *costBefore_ + repair()};
         co_return co_await updateDevice(providers(), view().stock, view().product, view().device, changes);

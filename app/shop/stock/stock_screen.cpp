@@ -238,6 +238,9 @@ class StockScreen::State : public ViewState<StockScreen> {
             .rows = rowsOf(context, articles, stockTable, referenceRow),
             .foot = Row{.children = {Box{.width = 640, .child = NetworkVisibilityCard{}}}},
             .empty = nothingInStock(context, hasDepot, kind.value),
+            .noMatch = shown.totals.isTruncated
+                           ? "Rien dans les 1 000 premières références : cherchez le modèle par son nom."
+                           : "",
             .countedAs = "référence"};
     }
 };

@@ -1,4 +1,5 @@
 #include "engine/channels/channel_names.h"
+#include "tests/service/line.h"
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
 
@@ -42,4 +43,16 @@ TEST(Suppliers, AreNotedOncePutRightCalledAndDeleted) {
     EXPECT_TRUE(app.shows("Fournisseur supprimé."));
     EXPECT_TRUE(app.shows("Aucun résultat"));
     EXPECT_EQ(app.service.world().shops.front().suppliers.size(), 8);
+}
+
+TEST(Suppliers, AFailedDeletionIsToldToWhoeverHasGoneOn) {
+    ShopApp app;
+    app.open("/fournisseurs");
+    app.tap("Ndar Import");
+    app.service.failWith(409, "DELETE", 1);
+    serviceLine.delay = 300ms;
+    app.tap("Supprimer");
+    app.tap("Supprimer");
+    app.open("/imei");
+    EXPECT_TRUE(app.shows("Cette demande est refusée."));
 }
