@@ -11,8 +11,6 @@ constexpr Millis betweenLooks = 2s;
 
 constexpr auto notKnown =
     "La connexion a coupé : on ne sait pas encore si c’est enregistré. Réessayez, Tolvi vérifiera d’abord.";
-constexpr auto notShown =
-    "La connexion a coupé, et vous n’avez plus accès à cette liste : demandez à votre responsable si c’est enregistré.";
 constexpr auto notRecorded = "La connexion a coupé : rien n’a été enregistré. Réessayez.";
 constexpr auto notFound = "La connexion a coupé après l’enregistrement : vérifiez la liste avant de recommencer.";
 constexpr auto leftOpen =
@@ -143,16 +141,13 @@ Task<Records> arrivedSince(std::shared_ptr<const LostWrite> lost) {
 
 // A write that this form has sent may be there, as long as no look at the service succeeds.
 Task<Records> arrivedOfOwn(Providers providers, std::shared_ptr<const LostWrite> lost) {
-    constexpr int forbidden = 403;
-    bool isClosed = false;
     try {
         co_return co_await arrivedSince(lost);
-    } catch (const ApiException& failure) {
-        isClosed = failure.statusCode == forbidden;
+    } catch (const ApiException&) {
     } catch (const JsonFailure&) {
     }
     noteShopDataChange(providers);  // the screens may show old data
-    throw inDoubt(isClosed ? notShown : notKnown);
+    throw inDoubt(notKnown);
 }
 
 // As long as one lives, the user is told that a record is looked for.

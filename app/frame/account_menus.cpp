@@ -35,15 +35,14 @@ MenuList userMenu(const Context& opener) {
 MenuList accountMenu(const Context& opener) {
     const auto& chosen = opener.read(themeModeProvider);
     const ModeTheme mode = chosen.hasData() ? *chosen : ModeTheme::clair;
-    return {.groups = {{entryFor(opener, "/compte"),
-                        entryFor(opener, "/ma-boutique"),
-                        entryFor(opener, "/messagerie"),
-                        entryFor(opener, "/parrainage"),
-                        {.label = "Apparence",
-                         .icon = mode == ModeTheme::sombre ? "moon" : "sun",
-                         .onTap = [opener] { start(showAppearanceSheet(opener)); },
-                         .subtitle = labelOf(mode)}},
-                       {{"Se déconnecter", "log-out", [opener] { start(confirmSignOut(opener)); }}}},
+    std::vector<Action> pages;
+    for (const char* path : {"/compte", "/ma-boutique", "/messagerie", "/parrainage"})
+        if (canAccess(path, opener.read(sessionProvider).session)) pages.push_back(entryFor(opener, path));
+    pages.push_back({.label = "Apparence",
+                     .icon = mode == ModeTheme::sombre ? "moon" : "sun",
+                     .onTap = [opener] { start(showAppearanceSheet(opener)); },
+                     .subtitle = labelOf(mode)});
+    return {.groups = {pages, {{"Se déconnecter", "log-out", [opener] { start(confirmSignOut(opener)); }}}},
             .width = 240};
 }
 

@@ -77,6 +77,7 @@ const Provider<LastToast> lastToastProvider{[](Ref&) { return LastToast{}; }};
 }  // namespace
 
 const Provider<Context> windowProvider{[](Ref&) { return Context{}; }};
+Context orWindow(const Context& from) { return from.isShown() ? from : from.read(windowProvider); }
 
 void showToast(const Context& from, Toast toast) {
     if (!from.isShown()) return;
@@ -109,7 +110,7 @@ Task<std::optional<ApiException>> failureOf(Context from, Task<void> work) {
 }
 
 void showFailure(const Context& from, const ApiException& failure) {
-    showToast(from.isShown() ? from : from.read(windowProvider), {.title = failure.message, .isFailure = true});
+    showToast(orWindow(from), {.title = failure.message, .isFailure = true});
 }
 
 }  // namespace

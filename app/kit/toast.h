@@ -23,6 +23,7 @@ Task<std::optional<T>> awaitForTap(Context from, Task<T> work);
 Task<void> tellFailure(Context from, Task<void> work);
 
 extern const Provider<Context> windowProvider;  // the part around all pages
+Context orWindow(const Context& from);          // that part once `from` is gone, for what has to be heard
 
 void copyWithConfirmation(const Context& from, const QString& text, const QString& message);
 

@@ -102,9 +102,9 @@ Task<void> issueDocument(Context from, VenteModel sale, QString type) {
         if (from.isShown() && isUppermost(from))
             openInvoice(from, document.id);
         else
-            showToast(from, {"Document créé : " + document.numero + "."});
+            showToast(orWindow(from), {"Document créé : " + document.numero + "."});
     } catch (const ApiException& failure) {
-        showToast(from, {.title = "Document non généré.", .description = failure.message, .isFailure = true});
+        showToast(orWindow(from), {.title = "Document non généré.", .description = failure.message, .isFailure = true});
     }
 }
 

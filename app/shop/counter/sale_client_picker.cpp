@@ -1,4 +1,5 @@
 #include "app/shop/counter/sale_client_picker.h"
+#include "app/core/phone_numbers.h"
 
 #include "app/kit/message_state.h"
 #include "app/shop/parts/party_fields.h"
@@ -27,7 +28,8 @@ Task<std::optional<ClientModel>> openSaleClientPicker(Context from) {
     picker.title = "Choisir un client";
     picker.searchHint = "Nom ou téléphone";
     picker.addAsTyped = [providers = from.providers(), begun = now()](QString typed) {
-        return createClient(providers, {.name = typed, .begun = begun});
+        const bool isNumber = toLocalPhoneDigits(typed).size() >= 9;
+        return createClient(providers, {.name = typed, .phone = isNumber ? typed : "", .begun = begun});
     };
     picker.whenEmpty = noClients;
     const auto chosen = co_await pickOption(from, std::move(picker));

@@ -63,7 +63,9 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     void takeScan(const QString& code) {
         const bool isNext = scannedDeviceNumber(number_.text()) != scannedDeviceNumber(code);
         if (!*model_ && isNext && form_.postpones(context(), [this, code] { takeScan(code); })) return;
-        if (*model_ && !isTracked()) return;
+        if (*model_ && !isTracked())
+            return showToast(context(), {.title = "Terminez ou fermez avant de scanner.", .isFailure = true});
+        if (!*model_ && isNext) tellReplaced(context(), number_.text());
         number_.setText(scannedDeviceNumber(code));
         if (*model_) addNumber();
     }
@@ -73,6 +75,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     QString refusalOf(const QString& number) const {
         if (const QString misread = validateImeiOrSerial(number, code()); !misread.isEmpty()) return misread;
         if (numbers_.contains(number)) return "Ce numéro est déjà dans la liste.";
+        if (isSerialNumber(number) && std::ranges::any_of(numbers_, isValidImei)) return "Scannez l’IMEI.";
         return view().edit.numbersInSale.contains(number) ? "Ce téléphone est déjà dans la vente." : "";
     }
 

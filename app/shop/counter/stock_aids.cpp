@@ -6,6 +6,7 @@
 #include "app/kit/search_field.h"
 #include "app/network/services/market.h"
 #include "app/shop/counter/stock_in_sight.h"
+#include "app/shop/counter/trade_in.h"
 #include "app/shop/parts/device_labels.h"
 #include "app/shop/services/basket_lines.h"
 #include "engine/views/scroll.h"
@@ -198,5 +199,5 @@ View DeviceConditionSummary::build(Context& context) const {
                                 .size = ButtonSize::Small,
                                 .spokenLabel = known.isEmpty() ? "Préciser l’état" : "Modifier l’état",
                                 .onTap = [context, devices] { start(openDeviceConditions(context, devices)); }};
-    return Row{.gap = gap8, .children = {Expanded{text}, tell}};
+    return Row{.gap = gap8, .children = {Expanded{text}, entersStock(context) ? tell : View{}}};
 }

@@ -102,6 +102,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
         const bool isNext = number() != scannedDeviceNumber(code);
         if (isNext && form_.postpones(context(), [this, code] { takeScan(code); })) return;
         if (*model_ && !number().isEmpty() && isNext && !addPhone()) return;
+        if (!*model_ && isNext) tellReplaced(context(), number_.text());
         number_.setText(scannedDeviceNumber(code));
     }
 

@@ -3,6 +3,7 @@
 #include "app/core/openers.h"
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
+#include "app/shop/documents/invoice_pdf.h"
 #include "app/shop/services/documents.h"
 
 namespace {
@@ -13,9 +14,7 @@ View invoicesTable(const Context& page, const SharedRecords<FactureModel>& invoi
     };
     return DataTableView<FactureModel>{
         .columns = {{.title = "Numéro", .cell = number, .width = 112},
-                    {.title = "Type",
-                     .text = [](const FactureModel& invoice) { return documentTypeLabel(invoice.type); },
-                     .width = 80},
+                    {.title = "Type", .text = invoiceLabel, .width = 80},
                     {.title = "Destinataire",
                      .text = [](const FactureModel& invoice) { return invoice.recipientName(); }},
                     {.title = "Total", .amount = std::mem_fn(&FactureModel::total)}},
@@ -30,7 +29,7 @@ View invoiceRow(const Context& page, const FactureModel& invoice) {
     return RecordListRow{.title = invoice.recipientName(),
                          .subtitle = invoice.numero + " - " + formatDateDayMonthYear(invoice.issueDate()),
                          .amount = formatMoney(invoice.total),
-                         .badge = documentTypeLabel(invoice.type) + rest,
+                         .badge = invoiceLabel(invoice) + rest,
                          .badgeColor = invoice.isFullyPaid() ? paid : accents.amber,
                          .onTap = [page, id = invoice.id] { openInvoice(page, id); }};
 }

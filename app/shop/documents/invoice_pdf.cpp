@@ -104,6 +104,10 @@ QString articleText(const ArticleFacture& article) {
     return color.isEmpty() ? articleName(article) : articleName(article) + " (" + color + ")";
 }
 
-QString sumInWords(const FactureModel& invoice) { return amountInWordsCapitalised(invoice.total) + " francs CFA"; }
+QString sumInWords(const FactureModel& invoice) {
+    static const QRegularExpression round{"(million|milliard)s?$"};
+    const QString sum = amountInWordsCapitalised(invoice.total);
+    return sum + (sum.contains(round) ? " de" : "") + " francs CFA";
+}
 
 QString templateText(const Json& value) { return jsonText(value).trimmed(); }

@@ -60,7 +60,7 @@ Task<void> confirmCancelDebt(Context from, DetteModel debt) {
 
 Task<void> sendReminder(Context from, DetteModel debt) {
     const auto& session = from.read(sessionProvider).session;
-    const QString sender = session ? reminderSender(*session, from.read(activeSpaceIdProvider)) : QString{};
+    const QString sender = session ? reminderSender(*session, from.read(currentShopProvider)) : QString{};
     if (!co_await openWhatsAppChat(debt.telephone.value_or(QString{}), buildReminderMessage(debt, sender)))
         showToast(from, {.title = "WhatsApp n’a pas pu s’ouvrir.", .isFailure = true});
 }

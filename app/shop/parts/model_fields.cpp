@@ -285,3 +285,9 @@ View ModelPickerField::build(Context& context) const {
     if (*model) field.selected = {{}, formatProductLabel(**model)};
     return field;
 }
+
+void tellReplaced(const Context& from, const QString& number) {
+    if (!number.isEmpty())
+        showToast(from,
+                  {.title = "Modèle non choisi : à scanner de nouveau.", .description = number, .isFailure = true});
+}

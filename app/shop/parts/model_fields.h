@@ -25,3 +25,6 @@ struct ModelPickerField {
     bool addsModels = false;         // that the catalogue doesn't know, by the name typed: for goods that come in
     View build(Context& context) const;
 };
+
+// The next scan replaces a number whose model isn't chosen yet: the user hears which one has to be scanned again.
+void tellReplaced(const Context& from, const QString& number);

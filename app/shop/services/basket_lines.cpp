@@ -71,7 +71,8 @@ void addUntrackedProduct(BasketLines& lines, const ProduitModel& product, const 
 // Gives the number to a unit that has none yet, or whose number can't be right.
 static bool nameUnit(BasketLines& lines, const QString& number, auto isMeant) {
     for (BasketLine& line : lines) {
-        if (!line.product.suiviImei || line.offStock || !isMeant(line)) continue;
+        const bool isOfKind = validateImeiOrSerial(number, codeAskedOf(line.product)).isEmpty();
+        if (!line.product.suiviImei || line.offStock || !isMeant(line) || !isOfKind) continue;
         const auto misread =
             std::ranges::find_if(line.imeis, [](const QString& each) { return !validateImeiOrSerial(each).isEmpty(); });
         if (misread != line.imeis.end())

@@ -81,7 +81,9 @@ bool mayChooseClients(const Providers& providers) {
 ClientRefusals refusalsOf(const ClientEntry& entry) {
     const qsizetype digits = dialledPart(entry.phone).size();
     return {.name = entry.name.trimmed().isEmpty() ? "Donnez au moins un nom à ce client." : "",
-            .phone = digits > 0 && digits < 9 ? "Ce numéro de téléphone est trop court." : ""};
+            .phone = digits > 16                ? "Un seul numéro de téléphone."
+                     : digits > 0 && digits < 9 ? "Ce numéro de téléphone est trop court."
+                                                : ""};
 }
 
 ClientEntry entryOf(const ClientModel& client) {

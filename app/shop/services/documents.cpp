@@ -49,6 +49,7 @@ const Loader<FactureModel, qint64> invoiceByIdProvider{
 InvoiceTotals invoiceTotals(const std::vector<FactureModel>& invoices) {
     InvoiceTotals totals;
     for (const FactureModel& invoice : invoices) {
+        if (invoice.isCancelled()) continue;
         totals.issued += double(invoice.total);
         if (!invoice.isFullyPaid()) totals.remaining += double(invoice.amountDue());
     }

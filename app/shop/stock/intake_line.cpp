@@ -184,12 +184,24 @@ void StockIntakeLine::setCode(DeviceCode code) {
 
 void StockIntakeLine::setWithoutNumbers(bool isWithout) {
     isWithoutNumbers_ = isWithout;
+    if (isWithout && std::ranges::any_of(rows_, &IntakeDeviceRow::hasOwnPrice, &Row::operator*)) shareOwnPrices();
     latest_.reset();
     if (isWithout) forgetRefusals();
     changed();
 }
 
 // --- amounts
+
+// Devices without a number can't be told apart, so each counts with the mean of their prices.
+void StockIntakeLine::shareOwnPrices() {
+    double sum = 0;
+    int count = 0;
+    for (const Row& row : rows_) {
+        row->hasOwnPrice = !row->cleanNumber().isEmpty();
+        if (!row->hasOwnPrice) sum += double(typedNumber(row->price.text()).value_or(0)), ++count;
+    }
+    if (count > 0) purchasePrice.setNumber(std::llround(sum / count));
+}
 
 bool StockIntakeLine::showsPriceOf(const Row& row) const {
     return perDevicePricesShown() || (hidesRows() && row->hasOwnPrice && !row->cleanNumber().isEmpty());
@@ -247,24 +259,11 @@ std::vector<int> StockIntakeLine::declaredRows() const {
     return declared;
 }
 
-// Devices without a number can't be told apart, so they share the sum of their prices.
-QString StockIntakeLine::meanPrice() const {
-    double sum = 0;
-    int count = 0;
-    for (const Row& row : rows_) {
-        if (!row->cleanNumber().isEmpty()) continue;
-        const auto price = typedNumber(row->price.text());
-        if (!price) return purchasePrice.text();
-        sum += double(*price), ++count;
-    }
-    return count == 0 ? purchasePrice.text() : groupDigitsWithDots(QString::number(std::llround(sum / count)));
-}
-
 StockLine StockIntakeLine::typed() const {
     StockLine line{.quantity = quantity.text()};
     if (model()) line.productId = model()->id;
     if (!isEntry()) return line;
-    line.purchasePrice = hidesRows() ? meanPrice() : purchasePrice.text();
+    line.purchasePrice = purchasePrice.text();
     line.delivery = delivery.text();
     line.repair = repair.text();
     line.colour = (*colour).value_or(QString{});

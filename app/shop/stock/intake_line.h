@@ -104,7 +104,7 @@ private:
     void followPrice(const Row& row) const;
     void settlePrice();
     std::vector<int> declaredRows() const;
-    QString meanPrice() const;
+    void shareOwnPrices();
 
     Owner owner_;
     std::optional<qint64> lastModel_;

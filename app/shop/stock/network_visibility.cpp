@@ -8,7 +8,7 @@
 class NetworkVisibilityCard::State : public ViewState<NetworkVisibilityCard> {
     View build(Context& context) override {
         const auto& shop = context.watch(myShopProvider);
-        if (!shop.hasData() || !*shop) return {};
+        if (!shop.hasData() || !*shop || (*shop)->id != context.watch(currentShopProvider)) return {};
         const Theme& theme = themeOf(context);
         const bool isVisible = wanted_.value_or((*shop)->stockVisible);
         const QString meaning = isVisible

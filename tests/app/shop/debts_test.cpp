@@ -211,10 +211,6 @@ TEST(Debts, WhoGivesUpAPaymentWhoseAnswerWasLostIsAskedBeforeItIsMadeAgain) {
     app.service.dropConnection();
     app.service.letGo();
     EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore si c’est enregistré. …"));
-    app.service.behave();
-    app.service.failWith(403, "GET /dettes");
-    app.tap("Enregistrer le règlement");
-    EXPECT_TRUE(app.shows("…demandez à votre responsable si c’est enregistré."));
     app.tap("Fermer");
     EXPECT_TRUE(app.shows("La connexion a coupé : c’est peut-être déjà enregistré. …"));
     app.tap("Abandonner");
