@@ -208,12 +208,15 @@ std::shared_ptr<const LostWrite> without(const Records& declined, const LostWrit
 struct Finding {
     std::optional<AnyRecord> meant = {};
     bool isDeclined = false;  // the user wants another one recorded
+    bool isOfOthers = false;  // what arrived has nothing to do with it: the form that lost it may still ask
 };
 
 // Finds out what became of a lost write. Fails while the service doesn't answer.
 Task<Finding> findLost(Providers providers, std::shared_ptr<const LostWrite> lost, AnyWrite write, bool isOwn) {
     for (bool isDeclined = false;; isDeclined = true) {
-        const Records arrived = co_await lookFor(providers, lost, isOwn);
+        Records arrived = co_await lookFor(providers, lost, isOwn);
+        const auto isOther = [&write](const AnyRecord& record) { return write.likeness(record) == Likeness::None; };
+        if (!isOwn && std::erase_if(arrived, isOther) > 0 && arrived.empty()) co_return Finding{.isOfOthers = true};
         if (isOwn || !arrived.empty()) noteShopDataChange(providers);  // the lists tell it, too
         if (arrived.empty()) {
             if (isOwn && lost->isDone) throw inDoubt(notFound);
@@ -326,7 +329,7 @@ std::function<Result(Arguments...)> whileSameOwner(const std::function<bool()>& 
 Task<AnyRecord> recordAtKey(Providers providers, AnyWrite write) {
     if (const auto earlier = lostBefore(providers, write)) {
         const Finding found = co_await findLost(providers, earlier, write, isOfSameForm(*earlier, write));
-        forgetWrites(providers, write.key);
+        if (!found.isOfOthers) forgetWrites(providers, write.key);
         if (found.meant) co_return *found.meant;
     }
 

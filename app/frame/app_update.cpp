@@ -167,7 +167,7 @@ class UpdateSlot::State final : public ViewState<UpdateSlot> {
     }
 
     View build(Context&) override {
-        if (!ready_ || !isTold_) return nullptr;
+        if (!ready_ || !(isTold_ || isInstalling_)) return nullptr;
         return UpdateReadyBanner{
             .version = ready_->version, .isInstalling = isInstalling_, .onRestart = [this] { installNow(); }};
     }

@@ -7,7 +7,6 @@
 #include "app/kit/input_watch.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
-#include "engine/views/close_guard.h"
 #include "engine/views/stage.h"
 
 namespace {
@@ -108,7 +107,6 @@ public:
         return isWaiting;
     }
     void deliver(const QString& number) const { callSafely(view().onScan, number); }
-    bool isRefusing() const { return view().isRefusing; }
 };
 OpenedPart ScanListener::open() { return std::make_unique<ScanListenerPart>(); }
 
@@ -162,7 +160,6 @@ class ScanGun::State final : public ViewState<ScanGun> {
     struct Touched {
         QPointer<QWidget> field;
         std::function<void()> wayBack;  // to what it held
-        Context form;                   // around it, if nothing had been entered there
     };
     static constexpr qint64 pace = 60;   // milliseconds from key to key, on average: no hand is as fast
     static constexpr qint64 rest = 400;  // nobody comes from the keys to the trigger sooner
@@ -179,7 +176,6 @@ class ScanGun::State final : public ViewState<ScanGun> {
             isScan && number.isEmpty() && key.key() != Qt::Key_Tab && isOtherBarcode(context(), typed_);
         const bool isTaken = isOther || !number.isEmpty();
         if (isTaken) takeBack(), takenAt_ = timeOf(key);
-        if (isTaken && (isOther || !isWanted())) leaveFormsEmpty();
         reset();
         if (isOther) refuse();
         if (!number.isEmpty()) deliver(number);
@@ -193,11 +189,8 @@ class ScanGun::State final : public ViewState<ScanGun> {
         if (typed_.isEmpty()) begunAt_ = now;
         typed_ += key.text();
         QWidget* const field = QApplication::focusWidget();
-        if (!touched_.empty() && touched_.back().field == field) return;
-        Touched& touched = touched_.emplace_back(field, snapshotFocusedField(context()));
-        if (!touched.wayBack) return;
-        const Context form = partShowing(*field)->context();
-        if (!form.find<CloseGuards>().hold()) touched.form = form;
+        if (touched_.empty() || touched_.back().field != field)
+            touched_.push_back({field, snapshotFocusedField(context())});
     }
 
     void reset() {
@@ -206,18 +199,12 @@ class ScanGun::State final : public ViewState<ScanGun> {
     }
 
     void takeBack() {
-        for (const Touched& touched : touched_ | std::views::reverse)
-            if (touched.wayBack) touched.wayBack();
+        for (const auto& [field, wayBack] : touched_ | std::views::reverse)
+            if (wayBack) wayBack();
         // A code of four digits, say, was full and led on to the next field.
         QWidget* const first = touched_.front().field;
         if (first && first->isVisible() && first != QApplication::focusWidget())
             context().part()->stage().giveFocus(*first);
-    }
-
-    // Nobody is asked whether to give up a form that only a gun has typed into, in vain.
-    void leaveFormsEmpty() {
-        for (const Touched& touched : touched_)
-            if (touched.form.isShown()) forgetEntry(touched.form);
     }
 
     Part* taker() {
@@ -231,11 +218,6 @@ class ScanGun::State final : public ViewState<ScanGun> {
         const Stage& stage = context().part()->stage();
         Part* waiting = stage.findInFront(isWaiting);
         return waiting ? waiting : stage.findInFront(hasFocus);
-    }
-
-    bool isWanted() {
-        const Part* taker = this->taker();
-        return taker && !static_cast<const ScanListenerPart*>(taker)->isRefusing();
     }
 
     void deliver(const QString& number) {

@@ -29,7 +29,6 @@ struct ScanListener {
     std::function<void(const QString& number)> onScan;  // a valid one
     View child;
     std::function<bool()> isWaiting = {};  // always without it
-    bool isRefusing = false;               // it only says why none is taken now
     static OpenedPart open();
 };
 

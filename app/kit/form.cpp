@@ -189,7 +189,7 @@ void FormState::refuse(const std::exception_ptr& failure) {
 }
 
 void FormState::setErrors(const ApiException& refusal) {
-    isLeftOpen_ = refusal.isLeftOpen;
+    isLeftOpen_ |= refusal.isLeftOpen;
     QStringList others;
     for (const auto& [name, messages] : refusal.errors) {
         const auto all = fields();

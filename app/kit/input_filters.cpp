@@ -76,6 +76,8 @@ TextValue azertyNumberFormatter(const TextValue&, TextValue now) {
 TextValue percentFormatter(const TextValue& before, TextValue now) {
     now.text.replace('.', ',');
     now = keepOnly(isOfPercentage)(before, now);
+    const auto comma = now.text.indexOf(',');
+    if (comma >= 0 && now.text.size() - comma > 3) now.replace(int(comma), 1, "");  // "10.000" is an amount
     return now.text.count(',') > 1 ? before : now;
 }
 

@@ -145,9 +145,7 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
             isInBudget_.set(isInBudget);
             showToast(this->context(), {.title = "Terminez ou fermez avant de scanner.", .isFailure = true});
         };
-        return ScanListener{.onScan = refuseScan,
-                            .child = KeyWatch{[this](const QKeyEvent& key) { return takesKey(key); }, form},
-                            .isRefusing = true};
+        return ScanListener{refuseScan, KeyWatch{[this](const QKeyEvent& key) { return takesKey(key); }, form}};
     }
 
     FormState form_{[this] { rebuild(); }};

@@ -177,7 +177,7 @@ class ProductGrid::State : public ViewState<ProductGrid> {
     }
 
     View header() {
-        const QString depot = StockInSight::otherDepot(context());
+        const QString depot = otherDepot(context());
         return PageHeader{.title = "Caisse",
                           .subtitle = depot.isEmpty() ? "Cliquez sur un produit ou scannez un IMEI, puis F2."
                                                       : "Vous vendez depuis le dépôt « " + depot + " ».",

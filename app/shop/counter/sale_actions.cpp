@@ -149,7 +149,7 @@ Task<void> keepDueDate(Context from, VenteModel corrected, QDate due) {
         const auto debt = co_await findReceivableOf(from, corrected);
         if (debt) co_await setDebtDueDate(from, *debt, due);
     } catch (const ApiException& failure) {
-        showToast(from,
+        showToast(orWindow(from),
                   {.title = "L’échéance du " + formatLongDateFr(due) + " est à indiquer de nouveau dans les créances.",
                    .description = failure.message,
                    .isFailure = true,

@@ -98,7 +98,8 @@ View buyer(SaleFormState& sale, const Theme& theme) {
         .onTap = [&sale] { sale.chooseClient(); },
         .spokenLabel = client ? "Changer de client : " + client->nom : "Choisir le client",
         .child = Row{.gap = gap8, .children = {Expanded{texts}, Icon{"chevron-right", 16, theme.mutedText}}}};
-    Column buyer = section("Client");
+    const auto takeOff = [&sale] { sale.changeDraft([](SaleDraft& draft) { draft.client.reset(); }); };
+    Column buyer = client ? section("Client", "Retirer le client", takeOff) : section("Client");
     buyer.children.push_back(Landmark{sale.clientCard, card});
     if (sale.needsClient()) buyer.children.push_back(DestructiveAlert{debtNeedsClient});
     return buyer;

@@ -473,7 +473,7 @@ void SaleFormState::checkOut() {
             refuses(refusalOfTyped(draft_.lines, typedPhones_)))
             return;
         const auto missing = std::make_shared<QString>();
-        start(checkStock(missing));
+        if (!form_.isLeftOpen()) start(checkStock(missing));  // else they may be sold already, by this sale
         whenAllIsKnown([this, missing] {
             if (!refuses(*missing)) start(takeMoney());
         });

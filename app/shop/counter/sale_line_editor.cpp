@@ -136,7 +136,8 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     }
 
     void submit() {
-        if (isTracked() && !number_.text().isEmpty() && !addNumber()) return;
+        const bool isRefused = !numberRefusal_.isEmpty() && !isIncomplete();  // nobody waits for it
+        if (isTracked() && !number_.text().isEmpty() && !isRefused && !addNumber()) return;
         // Phones scanned after the press belong to the line, too.
         if (form_.postpones(context(), [this] { afterFrame([this] { submit(); }); })) return;
         if (isAccepted()) closeOverlay(context(), line());

@@ -37,7 +37,7 @@ class InStockModelPanel::State final : public ViewState<InStockModelPanel> {
                                         .text = search_.text(),
                                         .onChanged = [this](const QString&) { showFound(); }};
         const SellableArticles found = inSight_.matching(context, search_.text());
-        const QString depot = StockInSight::otherDepot(context);
+        const QString depot = otherDepot(context);
         return titled(
             depot.isEmpty() ? view().title : "Dans le dépôt « " + depot + " »",
             Column{.gap = gap8, .children = {isLong ? search : View{}, list(themeOf(context), found, isLong)}});

@@ -27,15 +27,6 @@ SellableArticles StockInSight::matching(Context& list, const QString& search, st
     return found;
 }
 
-QString StockInSight::otherDepot(const Context& list) {
-    const auto& all = list.watch(stocksProvider);
-    const auto& chosen = list.watch(selectedStockProvider);
-    if (!all.hasData() || !chosen.hasData() || !*chosen) return {};
-    const bool hasOwn = std::ranges::any_of(*all, &StockModel::parDefaut);
-    const bool isOwn = hasOwn ? (*chosen)->parDefaut : (*chosen)->id == all->front().id;
-    return isOwn ? QString{} : (*chosen)->nom;
-}
-
 SellableArticles StockInSight::inOrder(const Context& list, const SellableArticles& articles) {
     if (order_.isEmpty()) return articles;
     SellableArticles asTheyCame = articles;

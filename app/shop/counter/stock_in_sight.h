@@ -9,7 +9,6 @@ class StockInSight {
 public:
     explicit StockInSight(std::function<void()> rebuild) : rebuild_{std::move(rebuild)} {}
     SellableArticles articles(Context& list);
-    static QString otherDepot(const Context& list);  // that it comes from, when it isn't the shop's own
 
     // The articles that match. Where the stock isn't all in hand, the service is asked as well, after a pause in the
     // typing.

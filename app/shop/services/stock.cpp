@@ -427,6 +427,15 @@ const Loader<std::vector<ArticleStockModel>, Rayon> articlesOfKindProvider{
         co_return articles;
     }};
 
+QString otherDepot(const Context& page) {
+    const auto& all = page.watch(stocksProvider);
+    const auto& chosen = page.watch(selectedStockProvider);
+    if (!all.hasData() || !chosen.hasData() || !*chosen) return {};
+    const bool hasOwn = std::ranges::any_of(*all, &StockModel::parDefaut);
+    const bool isOwn = hasOwn ? (*chosen)->parDefaut : (*chosen)->id == all->front().id;
+    return isOwn ? QString{} : (*chosen)->nom;
+}
+
 // --- Movements
 
 using Movements = PageModel<MouvementStockModel>;

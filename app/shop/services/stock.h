@@ -5,11 +5,13 @@
 #include "app/core/api_client.h"
 #include "app/kit/stock_kinds.h"
 #include "app/records/sales.h"
+#include "engine/views/view.h"
 
 // The goods in the shop's depots. All screens look at the same depot.
 
 extern const Loader<std::vector<StockModel>> stocksProvider;
 extern const Provider<std::optional<qint64>> selectedStockIdProvider;  // the one picked, if any
+QString otherDepot(const Context& page);  // the name of the one looked at, when it isn't the shop's own
 extern const Loader<std::optional<StockModel>> selectedStockProvider;  // the one looked at; none in a shop without
 
 // --- to sell from: the whole depot, whatever the stock screens are narrowed to

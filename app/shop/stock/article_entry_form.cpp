@@ -110,9 +110,10 @@ class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
                                                 .control = salePrice_,
                                                 .help = "Proposé à la vente, toujours modifiable."};
         constexpr double roomForRefusal = 20;
+        const QString other = otherDepot(context), depot = other.isEmpty() ? "" : "Dépôt : " + other;
         return FormSheet{
             .title = entryOf(view().kind).title,
-            .subtitle = entryOf(view().kind).description,
+            .subtitle = joinKnown({entryOf(view().kind).description, depot}),
             .fields = {Column{.gap = roomForRefusal, .children = {name, suggestions(context)}},
                        Row{.gap = gap12, .across = Across::Start, .children = {Expanded{quantity}, Expanded{price, 2}}},
                        salePrice, PhotoPicker{.photos = photos_, .most = 6, .label = "Photos (facultatif)"}},

@@ -461,11 +461,12 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         noteWhetherRecorded(context, form_);
         const std::function<void()> save = [this] { start(this->save()); };
         const auto& product = view().begin.product;
+        const QString other = otherDepot(context), depot = other.isEmpty() ? "" : "Dépôt : " + other;
         std::vector<View> fields;
         for (const Line& line : lines_) fields.push_back(keyed(line->key, shown(line)));
         fields.insert(fields.end(), {isEntry() ? another() : View{}, party(), reason()});
         const View form = FormSheet{.title = textsOf(kind()).title,
-                                    .subtitle = product ? formatProductLabel(*product) : "",
+                                    .subtitle = joinKnown({product ? formatProductLabel(*product) : "", depot}),
                                     .fields = fields,
                                     .error = problem(),
                                     .saveLabel = intakeSubmitLabel(),

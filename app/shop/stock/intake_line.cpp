@@ -194,11 +194,13 @@ void StockIntakeLine::setWithoutNumbers(bool isWithout) {
 
 // Devices without a number can't be told apart, so each counts with the mean of their prices.
 void StockIntakeLine::shareOwnPrices() {
+    const auto isBlank = [](const Row& row) { return row->price.text().isEmpty(); };
+    if (std::ranges::any_of(rows_, isBlank)) return;
     double sum = 0;
     int count = 0;
     for (const Row& row : rows_) {
-        row->hasOwnPrice = !row->cleanNumber().isEmpty();
-        if (!row->hasOwnPrice) sum += double(typedNumber(row->price.text()).value_or(0)), ++count;
+        row->hasOwnPrice = true;  // and comes back with it, once it gets a number
+        if (row->cleanNumber().isEmpty()) sum += double(typedNumber(row->price.text()).value_or(0)), ++count;
     }
     if (count > 0) purchasePrice.setNumber(std::llround(sum / count));
 }

@@ -200,24 +200,6 @@ Task<void> show(Context from, View sheet) { co_await showAdaptiveSheet<Nothing>(
 
 }  // namespace
 
-TEST(ScanGun, LeavesNoEntryWhereItHasTypedInVain) {
-    Context page;
-    TestApp app{inWindow(Page{&page})};
-    const std::pair<const char*, bool> cases[] = {{"", false}, {"Awa", false}, {"", true}};
-    for (const auto& [typed, isTaken] : cases) {
-        const TextControl name;
-        const View field = LabelledTextField{.label = "Nom", .control = name};
-        start(show(page, isTaken ? View{ScanListener{[](const QString&) {}, field}} : field));
-        app.tap("Nom");
-        app.type(typed);
-        app.scan(imei);
-        EXPECT_EQ(name.text(), typed);
-        app.press("Escape");
-        if (*typed || isTaken) app.tap("Abandonner");
-        EXPECT_TRUE(app.hides("Nom")) << typed;
-    }
-}
-
 TEST(ScanGun, GivesTheNumberToWhatLiesOnTop) {
     QStringList heard;
     const auto listener = [&](const QString& name, View child) -> View {
