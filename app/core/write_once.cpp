@@ -13,7 +13,7 @@ constexpr auto notKnown =
     "La connexion a coupé : on ne sait pas encore si c’est enregistré. Réessayez, Tolvi vérifiera d’abord.";
 constexpr auto notRecorded = "La connexion a coupé : rien n’a été enregistré. Réessayez.";
 constexpr auto notFound = "La connexion a coupé après l’enregistrement : vérifiez la liste avant de recommencer.";
-constexpr auto leftOpen =
+constexpr auto questionLeftOpen =
     "Rien d’autre n’a été enregistré. Votre saisie est peut-être déjà arrivée : vérifiez la liste.";
 
 using Records = std::vector<AnyRecord>;
@@ -85,8 +85,8 @@ void forgetWrites(const Providers& providers, const QString& key) {
     providers.read(unansweredWritesProvider).forget(key);
 }
 
-// The user can only be told that it isn't known.
-ApiException inDoubt(const QString& told) {
+// Nobody can tell yet whether it was recorded.
+ApiException leftOpen(const QString& told) {
     ApiException failure{told};
     failure.isLeftOpen = true;
     return failure;
@@ -147,7 +147,7 @@ Task<Records> arrivedOfOwn(Providers providers, std::shared_ptr<const LostWrite>
     } catch (const JsonFailure&) {
     }
     noteShopDataChange(providers);  // the screens may show old data
-    throw inDoubt(notKnown);
+    throw leftOpen(notKnown);
 }
 
 // As long as one lives, the user is told that a record is looked for.
@@ -194,7 +194,7 @@ Task<std::optional<AnyRecord>> askFor(Providers providers, Records arrived, AnyW
     }
     const auto ask = providers.read(lostWriteQuestionProvider);
     const std::optional<int> chosen = ask ? co_await ask(told) : std::nullopt;
-    if (!chosen) throw inDoubt(leftOpen);
+    if (!chosen) throw leftOpen(questionLeftOpen);
     co_return *chosen < int(arrived.size()) ? std::optional{arrived[*chosen]} : std::nullopt;
 }
 
@@ -208,7 +208,6 @@ std::shared_ptr<const LostWrite> without(const Records& declined, const LostWrit
 struct Finding {
     std::optional<AnyRecord> meant = {};
     bool isDeclined = false;  // the user wants another one recorded
-    bool isOfOthers = false;  // what arrived has nothing to do with it: the form that lost it may still ask
 };
 
 // Finds out what became of a lost write. Fails while the service doesn't answer.
@@ -216,10 +215,10 @@ Task<Finding> findLost(Providers providers, std::shared_ptr<const LostWrite> los
     for (bool isDeclined = false;; isDeclined = true) {
         Records arrived = co_await lookFor(providers, lost, isOwn);
         const auto isOther = [&write](const AnyRecord& record) { return write.likeness(record) == Likeness::None; };
-        if (!isOwn && std::erase_if(arrived, isOther) > 0 && arrived.empty()) co_return Finding{.isOfOthers = true};
+        if (!isOwn) std::erase_if(arrived, isOther);
         if (isOwn || !arrived.empty()) noteShopDataChange(providers);  // the lists tell it, too
         if (arrived.empty()) {
-            if (isOwn && lost->isDone) throw inDoubt(notFound);
+            if (isOwn && lost->isDone) throw leftOpen(notFound);
             co_return Finding{{}, isDeclined};
         }
         std::optional<AnyRecord> meant;
@@ -329,7 +328,7 @@ std::function<Result(Arguments...)> whileSameOwner(const std::function<bool()>& 
 Task<AnyRecord> recordAtKey(Providers providers, AnyWrite write) {
     if (const auto earlier = lostBefore(providers, write)) {
         const Finding found = co_await findLost(providers, earlier, write, isOfSameForm(*earlier, write));
-        if (!found.isOfOthers) forgetWrites(providers, write.key);
+        forgetWrites(providers, write.key);
         if (found.meant) co_return *found.meant;
     }
 
@@ -352,7 +351,7 @@ Task<AnyRecord> recordAtKey(Providers providers, AnyWrite write) {
               {.lost = lost});  // the next attempt finds the record even if it arrives later than that
     const Finding found = co_await findLost(providers, lost, write, true);
     if (!found.meant && !found.isDeclined)
-        throw loss.statusCode ? loss : loss.mayStillCome ? inDoubt(notKnown) : ApiException{notRecorded};
+        throw loss.statusCode ? loss : loss.mayStillCome ? leftOpen(notKnown) : ApiException{notRecorded};
     forgetWrites(providers, write.key);
     if (found.meant) co_return *found.meant;
     co_return co_await recordAtKey(providers, write);

@@ -94,7 +94,7 @@ public:
     bool isWaiting() const { return !postponed_.empty(); }  // to save: see postpones
     bool isBusy() const { return isSaving() || isWaiting(); }
     const QString& error() const { return error_; }  // of no field in sight
-    bool isLeftOpen() const { return isLeftOpen_; }  // whether the last save was done: see ApiException
+    bool isLeftOpen() const { return isLeftOpen_; }  // nobody could tell whether the last save was recorded
     QString allErrors() const;                       // for a user who has left the form meanwhile
 
     // Begins when something is typed or chosen, and again when that was a while ago: what a save has to know beforehand

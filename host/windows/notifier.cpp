@@ -65,6 +65,7 @@ private:
     Json takeFirst() {
         const Json notification = waiting_.front();
         waiting_.pop_front();
+        untilUserIsBack_.stop();
         order(NIM_DELETE);
         if (!waiting_.empty()) showFirst();
         return notification;

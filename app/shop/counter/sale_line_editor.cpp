@@ -136,7 +136,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     }
 
     void submit() {
-        const bool isRefused = !numberRefusal_.isEmpty() && !isIncomplete();  // nobody waits for it
+        const bool isRefused = !numberRefusal_.isEmpty() && !isIncomplete();  // the line has all it needs
         if (isTracked() && !number_.text().isEmpty() && !isRefused && !addNumber()) return;
         // Phones scanned after the press belong to the line, too.
         if (form_.postpones(context(), [this] { afterFrame([this] { submit(); }); })) return;

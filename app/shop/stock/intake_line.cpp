@@ -122,6 +122,7 @@ void StockIntakeLine::addNumber(const QString& number) {
             row = rows_.end() - 1;
         }
         (*row)->number.setText(number);
+        if (isWithoutNumbers_ && (*row)->hasOwnPrice) shareOwnPrices();  // it leaves the others its part
     }
     if (!owner_.isElsewhere(scanned) && !purchasePrice.hasFocus())
         unitPrice() ? (*row)->number.focus() : purchasePrice.focus();  // a full number takes no more typing
