@@ -1,6 +1,6 @@
 #include "app/shop/counter/sale_client_picker.h"
-#include "app/core/phone_numbers.h"
 
+#include "app/core/phone_numbers.h"
 #include "app/kit/message_state.h"
 #include "app/shop/parts/party_fields.h"
 #include "app/shop/services/clients.h"

@@ -72,10 +72,15 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
 
     std::optional<DeviceCode> code() const { return codeAskedOf((*model_).value_or(ProduitModel{}), code_); }
 
+    // Scanned twice, or from another barcode of the same box.
+    bool isRepeated(const QString& number) const {
+        return numbers_.contains(number) || (isSerialNumber(number) && std::ranges::any_of(numbers_, isValidImei));
+    }
+
     QString refusalOf(const QString& number) const {
         if (const QString misread = validateImeiOrSerial(number, code()); !misread.isEmpty()) return misread;
-        if (numbers_.contains(number)) return "Ce numéro est déjà dans la liste.";
-        if (isSerialNumber(number) && std::ranges::any_of(numbers_, isValidImei)) return "Scannez l’IMEI.";
+        if (isRepeated(number))
+            return numbers_.contains(number) ? "Ce numéro est déjà dans la liste." : "Scannez l’IMEI.";
         return view().edit.numbersInSale.contains(number) ? "Ce téléphone est déjà dans la vente." : "";
     }
 
@@ -136,8 +141,8 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     }
 
     void submit() {
-        const bool isRefused = !numberRefusal_.isEmpty() && !isIncomplete();  // the line has all it needs
-        if (isTracked() && !number_.text().isEmpty() && !isRefused && !addNumber()) return;
+        const bool isLeftOver = isRepeated(scannedDeviceNumber(number_.text())) && !isIncomplete();
+        if (isTracked() && !number_.text().isEmpty() && !isLeftOver && !addNumber()) return;
         // Phones scanned after the press belong to the line, too.
         if (form_.postpones(context(), [this] { afterFrame([this] { submit(); }); })) return;
         if (isAccepted()) closeOverlay(context(), line());

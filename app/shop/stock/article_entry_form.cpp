@@ -7,6 +7,7 @@
 #include "app/shop/services/stock.h"
 #include "app/shop/services/stock_movements.h"
 #include "app/shop/stock/intake_form.h"
+#include "app/shop/stock/stock_actions.h"
 #include "app/shop/stock/stock_detail_views.h"
 
 namespace {
@@ -110,10 +111,9 @@ class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
                                                 .control = salePrice_,
                                                 .help = "Proposé à la vente, toujours modifiable."};
         constexpr double roomForRefusal = 20;
-        const QString other = otherDepot(context), depot = other.isEmpty() ? "" : "Dépôt : " + other;
         return FormSheet{
             .title = entryOf(view().kind).title,
-            .subtitle = joinKnown({entryOf(view().kind).description, depot}),
+            .subtitle = joinKnown({entryOf(view().kind).description, depotNote(context)}),
             .fields = {Column{.gap = roomForRefusal, .children = {name, suggestions(context)}},
                        Row{.gap = gap12, .across = Across::Start, .children = {Expanded{quantity}, Expanded{price, 2}}},
                        salePrice, PhotoPicker{.photos = photos_, .most = 6, .label = "Photos (facultatif)"}},

@@ -461,17 +461,17 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         noteWhetherRecorded(context, form_);
         const std::function<void()> save = [this] { start(this->save()); };
         const auto& product = view().begin.product;
-        const QString other = otherDepot(context), depot = other.isEmpty() ? "" : "Dépôt : " + other;
         std::vector<View> fields;
         for (const Line& line : lines_) fields.push_back(keyed(line->key, shown(line)));
         fields.insert(fields.end(), {isEntry() ? another() : View{}, party(), reason()});
-        const View form = FormSheet{.title = textsOf(kind()).title,
-                                    .subtitle = joinKnown({product ? formatProductLabel(*product) : "", depot}),
-                                    .fields = fields,
-                                    .error = problem(),
-                                    .saveLabel = intakeSubmitLabel(),
-                                    .isSaving = isBusy(),
-                                    .onSave = actionIf(!lines_.empty(), save)};
+        const View form =
+            FormSheet{.title = textsOf(kind()).title,
+                      .subtitle = joinKnown({product ? formatProductLabel(*product) : "", depotNote(context)}),
+                      .fields = fields,
+                      .error = problem(),
+                      .saveLabel = intakeSubmitLabel(),
+                      .isSaving = isBusy(),
+                      .onSave = actionIf(!lines_.empty(), save)};
         return isEntry() ? View{ScanListener{[this](const QString& code) { takeScan(code); }, form}} : form;
     }
 
