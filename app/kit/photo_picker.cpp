@@ -83,18 +83,7 @@ View keptWithPhoto(const PickedPhotos& photos, int index, View view) {
 // --- picking
 
 Task<std::vector<FormPart>> choosePhotos(Context from, int most, int greatestWidth) {
-    const bool isSeveral = most > 1;
-    const Json photoFiles = {{"name", "Photos"}, {"extensions", {"jpg", "jpeg", "png", "webp", "bmp", "gif"}}};
-    const Json question = {{"kind", "photos"},
-                           {"title", isSeveral ? "Choisir des photos" : "Choisir une photo"},
-                           {"filters", Json::array({photoFiles})},
-                           {"several", isSeveral}};
-    Json paths = Json::array();
-    try {
-        paths = co_await askPlatform(filesChannel, "open", question);
-    } catch (const ChannelFailure&) {
-        showToast(from, {.title = "Les fichiers de cet ordinateur ne peuvent pas être ouverts.", .isFailure = true});
-    }
+    Json paths = co_await choosePhotoFiles(from, most > 1);
     co_return co_await readPhotos(from, std::move(paths), most, greatestWidth);
 }
 
@@ -211,6 +200,23 @@ Task<QStringList> uploadAdded(FormChoice<PickedPhotos> photos, std::function<Tas
         photos.set(std::move(rest));
     }
     co_return photos->kept;
+}
+
+Task<Json> chooseFiles(Context from, Json question) {
+    try {
+        co_return co_await askPlatform(filesChannel, "open", question);
+    } catch (const ChannelFailure&) {
+        showToast(from, {.title = "Les fichiers de cet ordinateur ne peuvent pas être ouverts.", .isFailure = true});
+    }
+    co_return Json::array();
+}
+
+Task<Json> choosePhotoFiles(Context from, bool isSeveral) {
+    const Json photoFiles = {{"name", "Photos"}, {"extensions", {"jpg", "jpeg", "png", "webp", "bmp", "gif"}}};
+    return chooseFiles(from, {{"kind", "photos"},
+                              {"title", isSeveral ? "Choisir des photos" : "Choisir une photo"},
+                              {"filters", Json::array({photoFiles})},
+                              {"several", isSeveral}});
 }
 
 Task<std::vector<FormPart>> readPhotos(Context from, Json paths, int most, int greatestWidth) {

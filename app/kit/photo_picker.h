@@ -31,8 +31,12 @@ Task<QStringList> uploadAdded(FormChoice<PickedPhotos> photos, std::function<Tas
 // None when the user changes their mind. What isn't a photo is told.
 Task<std::optional<FormPart>> choosePhoto(Context from, int greatestWidth = usualPhotoWidth);
 
-// The first `most` photos among these files, ready to be uploaded. What isn't a photo is told, too.
+// Or in two steps: the paths of the files that are chosen, and the first `most` photos among them.
+Task<Json> choosePhotoFiles(Context from, bool isSeveral = false);
 Task<std::vector<FormPart>> readPhotos(Context from, Json paths, int most, int greatestWidth);
+
+// What is chosen in the system's dialog for files of any kind. It is told when there is none.
+Task<Json> chooseFiles(Context from, Json question);
 
 // One of several, with a cross that takes it away.
 struct RemovablePhoto {

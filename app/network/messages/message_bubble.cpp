@@ -268,6 +268,7 @@ View fileOf(const MessageModel& message, const MessageEntry& entry, const Theme&
 
 View progressMark(UnsentMessage::State state, const Theme& theme) {
     switch (state) {
+        case UnsentMessage::State::Reading:
         case UnsentMessage::State::Waiting:
             return Spoken{.label = "En attente", .child = Icon{"clock", 14, theme.mutedText}};
         case UnsentMessage::State::Sending:

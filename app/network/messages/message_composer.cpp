@@ -9,7 +9,6 @@
 #include "app/kit/screen.h"
 #include "app/kit/text_fields.h"
 #include "app/network/parts/emojis.h"
-#include "engine/channels/channel_names.h"
 
 namespace {
 
@@ -151,34 +150,32 @@ QString contentTypeOf(const QString& fileName) {
     return extension == u"png" || extension == u"webp" ? "image/" + extension : QString{"image/jpeg"};
 }
 
-std::optional<FormPart> readDocument(const QString& path) {
+std::optional<FormPart> documentAt(const QString& path) {
     QFile file{path};
     if (!file.open(QFile::ReadOnly)) return std::nullopt;
     const QString name = QFileInfo{path}.fileName();
     return FormPart{.fileName = name, .bytes = file.readAll(), .contentType = contentTypeOf(name)};
 }
 
-// Gives nothing when the user changes their mind, and tells when a file can't be read.
-Task<std::optional<FormPart>> chooseDocument(Context from) {
-    const Json documents = {{"name", "Documents"}, {"extensions", {"pdf", "jpg", "jpeg", "png", "webp"}}};
-    const Json question = {{"kind", "documents"},
-                           {"title", "Choisir un document"},
-                           {"filters", Json::array({documents})},
-                           {"several", false}};
-    std::optional<FormPart> document;
-    QString failure;
-    try {
-        for (const Json& chosen : co_await askPlatform(filesChannel, "open", question)) {
-            const QString path = chosen.get<QString>();
-            const std::function<std::optional<FormPart>()> read = [path] { return readDocument(path); };
-            document = co_await offLoop(read);
-            if (!document) failure = "« " + QFileInfo{path}.fileName() + " » ne peut pas être lu.";
-        }
-    } catch (const ChannelFailure&) {
-        failure = "Les fichiers de cet ordinateur ne peuvent pas être ouverts.";
-    }
-    if (!failure.isEmpty()) showToast(from, {.title = failure, .isFailure = true});
+// They tell when a file can't be read.
+Task<std::optional<FormPart>> readDocument(Context from, QString path) {
+    const std::function<std::optional<FormPart>()> read = [path] { return documentAt(path); };
+    const auto document = co_await offLoop(read);
+    if (!document)
+        showToast(from, {.title = "« " + QFileInfo{path}.fileName() + " » ne peut pas être lu.", .isFailure = true});
     co_return document;
+}
+Task<std::optional<FormPart>> readPhoto(Context from, QString path) {
+    const std::vector<FormPart> photos = co_await readPhotos(from, Json::array({path}), 1, photoWidth);
+    co_return photos.empty() ? std::nullopt : std::optional{photos.front()};
+}
+
+Task<Json> chooseDocument(Context from) {
+    const Json documents = {{"name", "Documents"}, {"extensions", {"pdf", "jpg", "jpeg", "png", "webp"}}};
+    return chooseFiles(from, {{"kind", "documents"},
+                              {"title", "Choisir un document"},
+                              {"filters", Json::array({documents})},
+                              {"several", false}});
 }
 
 struct AttachButton {
@@ -225,20 +222,23 @@ class MessageComposer::State final : public ViewState<MessageComposer> {
         sendInTurn(providers(), view().conversation, text, std::move(file));
     }
     // The field is free for the next message at once.
-    void sendTyped(std::optional<FormPart> file = {}) {
+    QString takeTyped() {
         const QString text = text_.text().trimmed();
-        if (text.isEmpty() && !file) return;
         typed({});
         followDraft();
-        send(text, std::move(file));
+        return text;
     }
     void submitText() {
-        sendTyped();
+        if (const QString text = takeTyped(); !text.isEmpty()) send(text);
         text_.focus();
     }
-    Task<void> submitFile(Task<std::optional<FormPart>> choice) {
-        const std::optional<FormPart> file = co_await choice;
-        if (file && isShown()) sendTyped(file);
+    using Reader = Task<std::optional<FormPart>> (*)(Context from, QString path);
+    Task<void> submitFile(Task<Json> choice, Reader read) {
+        const Json paths = co_await choice;
+        if (paths.empty() || !isShown()) co_return;
+        const QString path = jsonText(paths[0]), name = QFileInfo{path}.fileName();
+        co_await sendOnceRead(providers(), view().conversation, takeTyped(),
+                              {.fileName = name, .contentType = contentTypeOf(name)}, read(context(), path));
     }
     void submitVoice(const QByteArray& file) {
         send({}, FormPart{.fileName = "vocal.m4a", .bytes = file, .contentType = "audio/mp4"});
@@ -247,10 +247,10 @@ class MessageComposer::State final : public ViewState<MessageComposer> {
     std::vector<Action> attachments() {
         return {{.label = "Galerie",
                  .icon = "image",
-                 .onTap = [this] { start(submitFile(choosePhoto(context(), photoWidth))); }},
+                 .onTap = [this] { start(submitFile(choosePhotoFiles(context()), readPhoto)); }},
                 {.label = "Document",
                  .icon = "file-text",
-                 .onTap = [this] { start(submitFile(chooseDocument(context()))); },
+                 .onTap = [this] { start(submitFile(chooseDocument(context()), readDocument)); },
                  .subtitle = "PDF : facture, bon de livraison"}};
     }
 

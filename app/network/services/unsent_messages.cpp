@@ -1,6 +1,7 @@
 #include "app/network/services/unsent_messages.h"
 
 #include "app/core/session_store.h"
+#include "app/kit/text_format.h"
 
 namespace {
 
@@ -85,7 +86,7 @@ const UnsentMessage* nextIn(const Unsent& unsent, bool isWithFile) {
         return each.state != State::Failed && each.entry.file.has_value() == isWithFile;
     };
     const auto next = std::ranges::find_if(unsent.messages, isInLine);
-    return next == unsent.messages.end() || next->state == State::Sending ? nullptr : &*next;
+    return next == unsent.messages.end() || next->state != State::Waiting ? nullptr : &*next;
 }
 
 Task<void> sendWaiting(Providers providers, qint64 conversation, bool isWithFile) {
@@ -145,11 +146,35 @@ void keepDraft(const Providers& providers, qint64 conversation, const QString& t
     changeUnsent(providers, conversation, [&text](Unsent& unsent) { unsent.draft = text; });
 }
 
-void sendInTurn(const Providers& providers, qint64 conversation, const QString& text, std::optional<FormPart> file) {
+static quint64 addUnsent(const Providers& providers, qint64 conversation, MessageEntry entry, State state) {
     static quint64 lastId = 0;
-    UnsentMessage message{++lastId, {text, std::move(file), now()}};
+    UnsentMessage message{++lastId, std::move(entry), state};
     changeUnsent(providers, conversation,
                  [&message](Unsent& unsent) { unsent.messages.push_back(std::move(message)); });
+    return lastId;
+}
+
+void sendInTurn(const Providers& providers, qint64 conversation, const QString& text, std::optional<FormPart> file) {
+    addUnsent(providers, conversation, {text, std::move(file), now()}, State::Waiting);
+    sendAllWaiting(providers, conversation);
+}
+
+Task<void> sendOnceRead(Providers providers, qint64 conversation, QString text, FormPart file,
+                        Task<std::optional<FormPart>> reading) {
+    const int user = providers.read(userChangesProvider);
+    const quint64 id = addUnsent(providers, conversation, {text, std::move(file), now()}, State::Reading);
+    const std::optional<FormPart> read = co_await reading;
+    if (providers.read(userChangesProvider) != user) co_return;
+    if (read) {
+        changeMessage(providers, conversation, id, [&read](UnsentMessage& message) {
+            message.entry.file = read;
+            message.state = State::Waiting;
+        });
+    } else {
+        removeUnsent(providers, conversation, id);
+        const QString since = unsentIn(providers.read(unsentProvider), conversation).draft;
+        keepDraft(providers, conversation, joinKnown({text, since}, "\n"));
+    }
     sendAllWaiting(providers, conversation);
 }
 

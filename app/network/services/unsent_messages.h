@@ -8,7 +8,7 @@
 struct UnsentMessage {
     quint64 id;  // in this run
     MessageEntry entry;
-    enum class State { Waiting, Sending, Failed } state = State::Waiting;
+    enum class State { Reading, Waiting, Sending, Failed } state = State::Waiting;
     QString failure = {};
     bool mayHaveArrived = false;  // though it failed
 
@@ -35,6 +35,10 @@ void keepDraft(const Providers& providers, qint64 conversation, const QString& t
 // for them.
 void sendInTurn(const Providers& providers, qint64 conversation, const QString& text,
                 std::optional<FormPart> file = {});
+// The file and what is said about it take their place at once, and leave when the file is read. If it can't be, the
+// words are a draft again.
+Task<void> sendOnceRead(Providers providers, qint64 conversation, QString text, FormPart file,
+                        Task<std::optional<FormPart>> reading);
 void sendFailedAgain(const Providers& providers, qint64 conversation);
 void removeUnsent(const Providers& providers, qint64 conversation, quint64 message);
 

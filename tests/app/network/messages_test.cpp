@@ -1,8 +1,10 @@
 #include <QImage>
+#include <QSemaphore>
 #include <QTemporaryDir>
 #include <QTemporaryFile>
 
 #include "app/records/messages.h"
+#include "engine/channels/work_threads.h"
 #include "tests/app/fake_sound.h"
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
@@ -24,6 +26,24 @@ struct Desktop {
     }
     ~Desktop() { answerChannel(filesChannel, {}); }
     QStringList chosen;
+};
+
+// While it lasts, nothing is read or prepared beside the screen.
+class BusyComputer {
+public:
+    BusyComputer() {
+        workThreads().setMaxThreadCount(1);
+        workThreads().start([this] { end_.acquire(); });
+    }
+    ~BusyComputer() {
+        end_.release();
+        workThreads().waitForDone();
+        workThreads().setMaxThreadCount(most_);
+    }
+
+private:
+    const int most_ = workThreads().maxThreadCount();
+    QSemaphore end_;
 };
 
 }  // namespace
@@ -217,6 +237,41 @@ TEST(Messages, CarryPhotosAndDocuments) {
     EXPECT_EQ(app.service.lastRequest("POST /messagerie/conversations/2/messages").body,
               (Json{{"fichier", {{"nom", "Facture 12.PDF"}, {"type", "application/pdf"}, {"taille", 8}}}}));
     EXPECT_EQ(app.service.countRequests("POST /messagerie/conversations/2/messages"), 2);
+}
+
+TEST(Messages, GiveAFileItsPlaceBeforeItIsRead) {
+    Desktop desktop;
+    const QTemporaryDir folder;
+    QImage photo{20, 10, QImage::Format_RGB32};
+    photo.fill(Qt::darkCyan);
+    photo.save(folder.filePath("ecran.png"));
+    QFile noPhoto{folder.filePath("dos.jpg")};
+    ASSERT_TRUE(noPhoto.open(QFile::WriteOnly));
+
+    ShopApp app;
+    app.open("/messagerie");
+    app.tap("…Ousmane Diémé…");
+    EXPECT_TRUE(app.shows("Il te reste des Oriva 12 ?"));
+    const auto send = [&](const char* name) {
+        desktop.chosen = {folder.filePath(name)};
+        app.tap("Joindre un fichier");
+        app.tap("Galerie…");
+    };
+    {
+        const BusyComputer busy;
+        app.type("Écrire un message", "Voilà l’écran");
+        send("ecran.png");
+        EXPECT_TRUE(app.shows("Voilà l’écran"));
+        app.type("Écrire un message", "Il est");
+        app.tap("…Adja Sy…");
+    }
+    EXPECT_TRUE(app.waitUntil([&] { return countSaid(app, "Voilà l’écran") == 1; }));
+
+    app.tap("…Ousmane Diémé…");
+    EXPECT_TRUE(app.waitUntil([&] { return app.valueOf("Écrire un message") == "Il est"; }));
+    send("dos.jpg");
+    EXPECT_TRUE(app.shows("« dos.jpg » n’est pas une photo lisible."));
+    EXPECT_EQ(app.valueOf("Écrire un message"), "Il est") << "nothing typed is lost with it";
 }
 
 TEST(Messages, KeepTheFileThatFailedForTheNextAttempt) {
