@@ -81,6 +81,12 @@ Task<PageModel<T>> allPages(PageSource<T> source, qint64 last, PageModel<T> know
 template <class T>
 Task<std::optional<T>> findInPages(PageSource<T> source, std::function<bool(const T&)> isWanted);
 
+// The same in a list that is in order: halving it finds an old record with few requests. `isBefore` tells which records
+// stand before the place looked for; single ones that are out of order do no harm.
+template <class T>
+Task<std::optional<T>> findInOrder(PageSource<T> source, std::function<bool(const T&)> isWanted,
+                                   std::function<bool(const T&)> isBefore);
+
 // Changes what any other loader shows:
 //     showChange(providers, clientDetailProvider, id, [&](ClientDetail& file) { file.client = changed; });
 template <class T, class Key>
@@ -209,5 +215,22 @@ Task<std::optional<T>> findInPages(PageSource<T> source, std::function<bool(cons
         const auto found = std::ranges::find_if(page.elements, isWanted);
         if (found != page.elements.end()) co_return *found;
         if (page.isEmpty() || number >= page.dernierePage) co_return std::nullopt;
+    }
+}
+
+// Most of what is looked for is near the beginning, so each step reaches only eight times as far as the one before.
+template <class T>
+Task<std::optional<T>> findInOrder(PageSource<T> source, std::function<bool(const T&)> isWanted,
+                                   std::function<bool(const T&)> isBefore) {
+    for (qint64 first = 1, number = 1, last = 0;;) {
+        const PageModel<T> page = co_await source(number);
+        const auto found = std::ranges::find_if(page.elements, isWanted);
+        if (found != page.elements.end()) co_return *found;
+        if (last == 0) last = page.dernierePage;
+        if (first >= last) co_return std::nullopt;
+        const bool isFurther = 2 * std::ranges::count_if(page.elements, isBefore) > std::ssize(page.elements);
+        // This page is looked at once more in the end: the record may come to it from the one before meanwhile.
+        isFurther ? first = number + 1 : last = number;
+        number = std::min((first + last) / 2, 8 * first);
     }
 }

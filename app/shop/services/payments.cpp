@@ -162,29 +162,19 @@ Task<VenteModel> collectOnSale(Providers providers, VenteModel shown, Settlement
     co_return *sale;
 }
 
-// The journal begins with the newest, and its payments aren't found by their sale. Halving it finds an old one with few
-// requests; most corrections are of the last days, so each step reaches only eight times as far as the one before.
+// The journal's payments aren't found by their sale.
 Task<std::optional<PaiementModel>> paymentAtSale(Providers providers, VenteModel sale) {
     const DateTime sold = sale.saleDate().value_or(now());
     const auto isAtSale = [](const PaiementModel& payment) { return payment.venteId && !payment.detteId; };
-    const auto isWanted = [&](const PaiementModel& payment) {
-        return isAtSale(payment) && payment.venteId == sale.id && !payment.isCancelled();
+    const auto isWanted = [=, id = sale.id](const PaiementModel& payment) {
+        return isAtSale(payment) && payment.venteId == id && !payment.isCancelled();
     };
     // A corrected sale keeps its old date, but not its identifier.
-    const auto isLater = [&](const PaiementModel& payment) {
-        return isAtSale(payment) ? *payment.venteId > sale.id : sold.isBefore(payment.date().value_or(sold));
+    const auto isLater = [=, id = sale.id](const PaiementModel& payment) {
+        return isAtSale(payment) ? *payment.venteId > id : sold.isBefore(payment.date().value_or(sold));
     };
-    for (qint64 first = 1, number = 1, last = 0;;) {
-        const Payments page = co_await fetchPaymentsPage(providers, "entrant", number);
-        const auto found = std::ranges::find_if(page.elements, isWanted);
-        if (found != page.elements.end()) co_return *found;
-        if (last == 0) last = page.dernierePage;
-        if (first >= last) co_return std::nullopt;
-        const bool isFurther = 2 * std::ranges::count_if(page.elements, isLater) > std::ssize(page.elements);
-        // This page is looked at once more in the end: the payment may come to it from the one before meanwhile.
-        isFurther ? first = number + 1 : last = number;
-        number = std::min((first + last) / 2, 8 * first);
-    }
+    return findInOrder<PaiementModel>([=](qint64 page) { return fetchPaymentsPage(providers, "entrant", page); },
+                                      isWanted, isLater);
 }
 
 // --- Cancelling
