@@ -290,7 +290,8 @@ void SampleShop::payLater(const Debt& debt) {
     const Francs half = debt.amount / 2 / 1'000 * 1'000;
     for (const Francs amount : {half, parts > 1 ? debt.amount - half : 0}) {
         if (amount == 0) continue;
-        Payment& payment = pay(amount, daysAgo(below(std::max(days, 1))));
+        const DateTime later = daysAgo(below(std::max(days, 1)));
+        Payment& payment = pay(amount, days > 0 ? later : now_);  // never before what it is for
         payment.isIncoming = debt.isOwedToShop;
         payment.client = debt.client;
         payment.sale = debt.sale;
