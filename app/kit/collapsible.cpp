@@ -56,6 +56,7 @@ class DetailsSection::State : public ViewState<DetailsSection> {
     std::function<void()> toggle() {
         return [this] {
             isOpen_ = !isOpen_;
+            callSafely(view().onToggled, isOpen_);
             announce(context(), isOpen_ ? "Déplié" : "Replié");
             rebuild();
             afterFrame([this] {

@@ -17,6 +17,7 @@ struct DetailsSection {
     bool isOpen = false;
     bool isButton = false;  // across the whole width, instead of a line of text
     QString closedHint = {};
+    std::function<void(bool isOpen)> onToggled = {};  // for an owner who shows it again after a while without it
     View child;
     class State;
     static OpenedPart open();

@@ -49,11 +49,13 @@ View more(const DefectsField& field) {
         };
     };
     const QStringList known = typed->texts();
-    std::vector<View> chips{ChoicePill{.label = "Autre défaut", .icon = "plus", .onTap = add({})}};
+    const bool isUsual = field.addLabel.isEmpty();
+    std::vector<View> chips{
+        ChoicePill{.label = isUsual ? "Autre défaut" : field.addLabel, .icon = "plus", .onTap = add({})}};
     for (const QString& usual : field.usual)
         if (!known.contains(usual)) chips.push_back(ChoicePill{.label = usual, .onTap = add(usual)});
     if (typed->lines->size() >= TypedDefects::most) chips.clear();
-    return FieldWithError{.label = typed->lines->empty() ? "Défauts" : "",
+    return FieldWithError{.label = isUsual && typed->lines->empty() ? "Défauts" : "",
                           .field = Wrap{.gap = gap8, .rowGap = gap8, .children = std::move(chips)},
                           .help = field.help,
                           .entry = typed->lines};

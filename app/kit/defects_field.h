@@ -24,5 +24,6 @@ struct DefectsField {
     const TypedDefects* typed;
     QStringList usual = usualDefects;
     QString help = {};
+    QString addLabel = {};  // instead of "Autre défaut", where it says all of itself
     View build(Context& context) const;
 };

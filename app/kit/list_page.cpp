@@ -100,7 +100,8 @@ View refreshButton(std::function<void()> onTap) {
 
 // "1 250 ventes au total"
 QString countOf(const ListPage& page) {
-    const qint64 total = page.rows.source.paging.total;
+    const ListPaging& paging = page.rows.source.paging;
+    const qint64 total = std::max(paging.total, paging.searched);
     if (page.countedAs.isEmpty()) return {};
     return formatCountOf(total, page.countedAs) + (total > 1 ? " au total" : "");
 }

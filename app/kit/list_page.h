@@ -54,9 +54,10 @@ ListFilter filterBy(const Chosen<T>& kept, View chips);
 // --- what is listed
 
 struct ListPaging {
-    qint64 total = 0;   // on the service
+    qint64 total = 0;   // on the service, or found
     qint64 loaded = 0;  // in hand, before they are searched
     bool hasMore = false;
+    qint64 searched = 0;    // the total among which they were found
     qint64 unsearched = 0;  // rows that aren't loaded, and therefore not searched until the user wants more
     std::function<void()> onMore = {};
     bool isLoading = false;
@@ -256,7 +257,9 @@ Listed<Record> Listed<Record>::matching(const QString& search, const Texts& text
     for (; known->count < records->size(); ++known->count)
         if (const Record& next = (*records)[known->count]; isFoundIn(textsOf(next), search))
             known->found->push_back(next);
-    return narrowedTo(known->found);
+    Listed found = narrowedTo(known->found);
+    found.source.paging.searched = source.paging.total;
+    return found;
 }
 
 template <class Record>

@@ -1,5 +1,6 @@
 #include "app/network/listings/listing_editor.h"
 
+#include "app/core/destinations.h"
 #include "app/core/my_shops.h"
 #include "app/core/openers.h"
 #include "app/core/redirect_guard.h"
@@ -8,6 +9,7 @@
 #include "app/kit/defects_field.h"
 #include "app/kit/field_pair.h"
 #include "app/kit/form_sheet.h"
+#include "app/kit/landmark.h"
 #include "app/kit/photo_picker.h"
 #include "app/kit/screen.h"
 #include "app/network/parts/emojis.h"
@@ -270,7 +272,8 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
 
     void rebuildFields(bool isRestored) {
         isRestored_ = isRestored;
-        opensDetails_ = isRestored && entry_.hasDetails();
+        areDetailsOpen_ = isRestored && entry_.hasDetails();
+        asksForSim_ = (*entry_.sim).has_value();
         ++generation_;
         rebuild();
     }
@@ -310,7 +313,8 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
         if (isPublic && co_await offerToShare(context()) && isShown()) co_await openListingPicture(context(), *made_);
         if (!isShown()) co_return;
         showToast(context(), {isPublic ? "Annonce en ligne : le réseau la voit." : "Annonce gardée en brouillon."});
-        popOrGoDashboard(context());
+        if (canPop(context())) co_return popPage(context());
+        navigateTo(providers(), dashboardPath);
     }
 
     // --- what is asked for
@@ -342,20 +346,13 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
 
     View details() {
         const bool isOffer = *entry_.kind == TypeAnnonce::vente;
-        const std::optional<QString> none;
         const View text = LabelledTextField{
             .label = "Description",
             .control = entry_.text,
             .hint = isOffer ? "Batterie 89%, aucune rayure, avec chargeur." : "Pour un client, paiement comptant.",
             .lines = 3,
             .trailing = QuickEmojiButton{entry_.text}};
-        const View sim = ChoiceField<std::optional<QString>>{.label = "Type de SIM",
-                                                             .choice = entry_.sim,
-                                                             .options = {{"sim", simText("sim")},
-                                                                         {"esim", simText("esim")},
-                                                                         {"sim_esim", simText("sim_esim")},
-                                                                         {none, "Non précisé"}}};
-        Column fields{.gap = gap24, .children = {text, sim}};
+        Column fields{.gap = gap24, .children = {text, Landmark{simField_, asksForSim_ ? simChoice() : simButton()}}};
         if (isOffer) fields.children.push_back(condition());
         Column switches{};
         if (isOffer)
@@ -364,12 +361,47 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
         switches.children.push_back(switchRow("Échange possible", entry_.takesExchange));
         switches.children.push_back(switchRow("Livraison possible", entry_.isDelivered));
         fields.children.push_back(BorderedCard{.padding = {gap16, gap4}, .child = switches});
-        return DetailsSection{.closedLabel = "Plus de détails",
-                              .openLabel = "Moins de détails",
-                              .isOpen = std::exchange(opensDetails_, false) || entry_.areDetailsRefused(),
-                              .isButton = true,
-                              .closedHint = "Description, type de SIM, état, options. Tout est facultatif.",
-                              .child = Box{.padding = {0, gap16, 0, 0}, .child = fields}};
+        const DetailsSection section{.closedLabel = "Plus de détails",
+                                     .openLabel = "Moins de détails",
+                                     .isOpen = areDetailsOpen_ || entry_.areDetailsRefused(),
+                                     .isButton = true,
+                                     .closedHint = "Description, type de SIM, état, options. Tout est facultatif.",
+                                     .onToggled = [this](bool isOpen) { areDetailsOpen_ = isOpen; },
+                                     .child = Box{.padding = {0, gap16, 0, 0}, .child = fields}};
+        return keyed(QString{"détails %1"}.arg(generation_), section);
+    }
+
+    // Most listings do without.
+    View simButton() {
+        const AppButton add{.label = "Type de SIM",
+                            .look = ButtonLook::Outline,
+                            .icon = "plus",
+                            .spokenLabel = "Ajouter : Type de SIM",
+                            .onTap = [this] { askForSim(true); }};
+        return Row{.children = {add}};
+    }
+    View simChoice() {
+        const ChoiceField<std::optional<QString>> choice{.label = "Type de SIM",
+                                                         .choice = entry_.sim,
+                                                         .options = {{"sim", simText("sim")},
+                                                                     {"esim", simText("esim")},
+                                                                     {"sim_esim", simText("sim_esim")},
+                                                                     {std::nullopt, "Non précisé"}}};
+        const AppButton remove{.label = "Retirer",
+                               .look = ButtonLook::Ghost,
+                               .size = ButtonSize::Small,
+                               .trailingIcon = "x",
+                               .spokenLabel = "Retirer le type de SIM",
+                               .onTap = [this] {
+                                   entry_.sim.choose({});
+                                   askForSim(false);
+                               }};
+        return Row{.gap = gap12, .across = Across::Start, .children = {Expanded{choice}, remove}};
+    }
+    void askForSim(bool isAsked) {
+        asksForSim_ = isAsked;
+        rebuild();
+        afterFrame([this] { giveFocus(*simField_); });
     }
 
     View condition() {
@@ -385,11 +417,12 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
         const View heading =
             FieldWithError{.label = "Préciser l’état",
                            .help = "Facultatif, mais ce sont les questions que le réseau posera de toute façon."};
+        const bool areNone = entry_.defects.lines->empty();
         const DefectsField defects{.typed = &entry_.defects,
                                    .usual = defectsOnOffer,
-                                   .help = entry_.defects.lines->empty()
-                                               ? "Les taire ne les cache pas : cela fait renégocier sur place."
-                                               : "Dix au maximum. Nommez le défaut, puis ce qu’il en est."};
+                                   .help = areNone ? "Les taire ne les cache pas : cela fait renégocier sur place."
+                                                   : "Dix au maximum. Nommez le défaut, puis ce qu’il en est.",
+                                   .addLabel = areNone ? "Défauts à signaler" : "Un autre défaut"};
         const View facts =
             Column{.gap = gap24, .children = {batteryField(entry_.battery), entry_.asksForLock() ? lock : View{}}};
         return Column{.gap = gap24, .children = {heading, defects, AnimatedHeight{.child = facts}}};
@@ -466,7 +499,8 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
     std::vector<Subscription> typing_;
     Subscription sharing_;
     quint64 generation_ = 1;
-    bool isRestored_ = false, opensDetails_ = false;
+    bool isRestored_ = false, areDetailsOpen_ = false, asksForSim_ = false;
+    const std::shared_ptr<Context> simField_ = std::make_shared<Context>();
 };
 OpenedPart ListingEditor::open() { return openState<ListingEditor>(); }
 

@@ -115,14 +115,17 @@ std::vector<std::vector<Action>> menuActions(const Context& button, const Conver
     if (menu.detail.isSupport) return {reaching};
     if (hasClientBook(button)) reaching.push_back(addToClientsAction(button, partner));
     const auto leave = menu.onLeave ? menu.onLeave : [button] { popOrGoDashboard(button); };
-    const auto listed = listedConversation(button, menu.id);
-    return {reaching, listed ? pinAndArchiveActions(button, *listed, leave) : std::vector<Action>{},
-            reportActions(button, partner)};
+    const auto listed = listedConversation(button, menu.id).value_or(ConversationModel{.id = menu.id});
+    return {reaching, pinAndArchiveActions(button, listed, leave), reportActions(button, partner)};
 }
 
 struct MenuOpener {
     ConversationMenuButton menu;
     View build(Context& context) const {
+        // It may have been put away, and opened from elsewhere.
+        const bool isKnown =
+            !context.watch(conversationsProvider, false).hasData() || listedConversation(context, menu.id);
+        if (!isKnown) context.watch(conversationsProvider, true);
         const auto open = [context, menu = menu] {
             showActions(context, menu.detail.partner->nom, menuActions(context, menu));
         };

@@ -28,7 +28,13 @@ void openNotification(const Context& page, const NotificationRecord& notificatio
     if (notification.sourceType == u"Conversation" && notification.sourceId)
         return start(openConversation(page, *notification.sourceId, notification.titre));
     const QString location = locationOf(notification);
-    if (!location.isEmpty() && canAccess(location, page.read(sessionProvider).session)) goOrPush(page, location);
+    if (location.isEmpty()) return;
+    const auto& session = page.read(sessionProvider).session;
+    if (canAccess(location, session)) return goOrPush(page, location);
+    const bool isMember = session && session->hasAccessList();
+    showToast(page, {.title = "Cette page ne vous est pas ouverte.",
+                     .description = isMember ? "Votre patron coche vos accès dans Mon équipe." : "",
+                     .isFailure = true});
 }
 
 // --- how it looks

@@ -80,10 +80,9 @@ struct RowActions {
 
 // --- the tables of a wide window, one a day
 
-// The state of an order, and its actions. Where there is room for one of both, a new order shows its main action, which
-// says as much.
+// The state of an order, and its actions. Where there isn't room for all, the answers to a new order say what it is.
 struct StateCell {
-    static constexpr double badgeWidth = 88, wholeWidth = 264;
+    static constexpr double answersWidth = 156, wholeWidth = 264;
     Context page;
     CommandeModel order;
     SensCommande direction;
@@ -91,12 +90,11 @@ struct StateCell {
     View build(Context&) const {
         return Measured{[cell = *this](Context& context, QSizeF room) -> View {
             const auto& [page, order, direction] = cell;
-            const View badge = statusBadge(order, themeOf(context));
-            if (room.width() >= wholeWidth)
-                return Row{.children = {Expanded{Aligned{.x = 0, .child = badge}}, RowActions{page, order, direction}}};
-            const std::vector<AppButton> buttons = rowButtons(context, page, order, direction);
-            const auto main = std::ranges::find(buttons, ButtonLook::Primary, &AppButton::look);
-            return Aligned{.x = 0, .child = main == buttons.end() ? badge : View{*main}};
+            const bool isToAnswer = direction == recues && phaseOf(order) == PhaseCommande::attente;
+            const RowActions actions{page, order, direction};
+            if (isToAnswer && room.width() < wholeWidth) return Aligned{.x = 0, .child = actions};
+            const View badge = Aligned{.x = 0, .child = statusBadge(order, themeOf(context))};
+            return Row{.gap = gap8, .children = {Expanded{badge}, actions}};
         }};
     }
 };
@@ -128,7 +126,7 @@ View dayTable(const Context& page, Orders orders, SensCommande direction, bool i
              {.title = title("Statut"),
               .cell = state,
               .width = StateCell::wholeWidth,
-              .leastWidth = StateCell::badgeWidth}},
+              .leastWidth = StateCell::answersWidth}},
         .rows = std::make_shared<const Orders>(std::move(orders)),
         .onRowTap = [page](const CommandeModel& order) { start(openOrder(page, order)); }};
 }
@@ -261,14 +259,16 @@ class OrdersScreen::State : public ViewState<OrdersScreen> {
         Choices<std::optional<StatutCommande>> states{{"Toutes", std::nullopt}};
         for (const StatutCommande each : membersOf<StatutCommande>()) states.push_back({labelOf(each), each});
         const Texts texts = textsOf(direction_, isWide);
-        const bool mayAdd = !isWide || direction_ == envoyees;
         return ListPage{
             .side = int(direction_),
             .title = isWide ? texts.title : "Commandes",
             .subtitle = texts.subtitle,
             .lead = directions(isWide),
             .search = {texts.searchHint, search},
-            .add = mayAdd ? ListAdd{isWide ? "Passer une commande" : "Nouvelle commande", ordering()} : ListAdd{},
+            .add = direction_ == envoyees ? ListAdd{isWide ? "Passer une commande" : "Nouvelle commande", ordering()}
+                                          : ListAdd{},
+            .otherActions = direction_ == recues ? std::vector{Action{"Nouvelle commande", "plus", ordering()}}
+                                                 : std::vector<Action>{},
             .filters = {filterBy(context, status, states)},
             .summary = totals(orders.summed(figuresOf), isWide),
             .rows = rowsOn(orders),

@@ -7,16 +7,25 @@
 #include "app/network/services/community.h"
 #include "app/network/services/listings.h"
 
-Task<void> openAccountReport(Context from, qint64 user, QString name) {
-    std::vector<Action> reasons;
-    for (const auto& [code, label] : accountReportReasons) reasons.push_back({.label = label});
-    const auto chosen = co_await openActionSheet(from, "Signaler " + name, reasons);
-    if (!chosen) co_return;
-    const QString reason = accountReportReasons[*chosen].first;
-    co_await tellOutcome(from, reportAccount(from, user, reason), "Signalement transmis. Merci.");
-}
-
 namespace {
+
+struct AccountReport {
+    Context page;
+    qint64 user;
+    QString name;
+
+    View build(Context&) const {
+        ActionRows reasons;
+        for (const auto& [code, label] : accountReportReasons)
+            reasons.actions.push_back({.label = label, .onTap = [report = *this, code = code] {
+                                           start(tellOutcome(report.page, reportAccount(report.page, report.user, code),
+                                                             "Signalement transmis. Merci."));
+                                       }});
+        return FormSheet{.title = "Signaler " + name,
+                         .subtitle = "Choisissez ce qui ne va pas. Tolvi examinera le signalement.",
+                         .fields = {reasons}};
+    }
+};
 
 struct ReportForm {
     qint64 listing = 0;
@@ -54,6 +63,10 @@ class ReportForm::State final : public ViewState<ReportForm> {
 };
 
 }  // namespace
+
+Task<void> openAccountReport(Context from, qint64 user, QString name) {
+    co_await showAdaptiveSheet<Nothing>(from, AccountReport{from, user, name}, {.guardsInput = false});
+}
 
 Task<void> openListingReport(Context from, qint64 listing) {
     co_await showAdaptiveSheet<Nothing>(from, ReportForm{listing});

@@ -52,13 +52,16 @@ bool hasReached(const CommandeModel& order, StatutCommande wanted) {
     return status == wanted || (status && wanted < *status && phaseOf(order) != PhaseCommande::close);
 }
 
-// An order names two people. Members of a shop's team are neither, so their shop decides on which side they stand.
+// An order names two people. Members of a shop's team are neither, and some work for a shop that buys from their own: so
+// the shop where they work decides on which side they stand.
 std::optional<RoleCommande> roleIn(const CommandeModel& order, const SessionModel& session,
                                    std::optional<qint64> shop) {
     const auto isUser = [&session](const std::optional<AuteurModel>& person) {
         return person && person->id == session.utilisateur.id;
     };
     const qint64 seller = order.boutiqueVendeur ? order.boutiqueVendeur->id : 0;
+    if (seller && shop && session.espaces.size() > 1)
+        return shop == seller ? RoleCommande::vendeur : RoleCommande::acheteur;
     if ((seller && shop == seller) || isUser(order.vendeur)) return RoleCommande::vendeur;
     if (isUser(order.acheteur)) return RoleCommande::acheteur;
     if (!seller) return std::nullopt;

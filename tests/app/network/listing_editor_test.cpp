@@ -249,8 +249,12 @@ TEST(ListingEditor, AsksAWishAndABatchForLess) {
     for (const char* offersOnly : {"Marque", "Remise (%)", "Photos", "Batterie (%)", "iCloud", "Vente flash"})
         EXPECT_TRUE(app.hides(offersOnly)) << offersOnly;
     EXPECT_EQ(app.valueOf("Budget (FCFA)"), "350.000");
+    app.tap("Arrivage");
+    app.tap("Je cherche");
+    EXPECT_TRUE(app.shows("Moins de détails")) << "as it was left";
     app.tap("Brouillon");
     EXPECT_TRUE(app.shows("Annonce gardée en brouillon."));
+    EXPECT_TRUE(app.hides("Nature de l’annonce"));
     Json sent = app.service.lastRequest("POST /publications").body;
     EXPECT_EQ(sent, (Json{{"boutique_id", server::mainShop},
                           {"type", "recherche"},

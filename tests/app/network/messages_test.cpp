@@ -357,6 +357,26 @@ TEST(Conversations, ArePinnedPutAwayAndBroughtBackByKeyboard) {
     EXPECT_EQ(app.service.countRequests("POST"), 0) << "the service would put it away again";
 }
 
+TEST(Conversations, ThatWerePutAwayAreBroughtBackFromWhereverTheyWereOpened) {
+    ShopApp app;
+    withOusmane(app).isArchived = true;
+    app.service.world().notifications.push_back({.id = 90,
+                                                 .account = 1,
+                                                 .title = "Nouveau message",
+                                                 .type = "message",
+                                                 .sourceType = "Conversation",
+                                                 .source = 2,
+                                                 .created = now()});
+    app.open("/notifications");
+    app.tap("Non lue. Nouveau message…");
+    EXPECT_TRUE(app.shows("Il te reste des Oriva 12 ?"));
+    EXPECT_TRUE(app.waitForAnswers());
+    app.tap("Plus d’options");
+    app.tap("Restaurer…");
+    EXPECT_TRUE(app.shows("Conversation restaurée."));
+    EXPECT_FALSE(withOusmane(app).isArchived);
+}
+
 TEST(Conversations, ArePutAwayWithASwipe) {
     ShopApp app{logins::owner, {420, 800}};
     app.open("/messagerie");

@@ -104,7 +104,7 @@ TEST(Notifications, WhatAnEmployeeMayNotOpenStaysClosed) {
         {.id = 90, .account = 2, .title = "Dette échue", .type = "dette", .created = now()});
     app.open("/notifications");
     app.tap("Non lue. Dette échue…");
-    EXPECT_TRUE(app.shows("Dette échue…"));
+    EXPECT_TRUE(app.shows("Cette page ne vous est pas ouverte."));
     EXPECT_EQ(app.location(), "/notifications");
     app.tap("Tout marquer comme lu");
     EXPECT_TRUE(app.hides("Tout marquer comme lu"));

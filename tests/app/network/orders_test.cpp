@@ -212,6 +212,7 @@ TEST(Orders, AreFoundByWhatTheyHoldAndByStatus) {
     EXPECT_TRUE(app.shows("380 000 F")) << "without the refused one";
     app.type("Client, numéro ou appareil…", "nimba");
     EXPECT_TRUE(app.hides("C-3"));
+    EXPECT_TRUE(app.shows("3 commandes au total"));
     EXPECT_TRUE(app.shows("C-1"));
     app.tap("Refusée");
     app.tap("Effacer les filtres");
@@ -271,6 +272,16 @@ TEST(Orders, OfAnotherShopOfTheUsersSayWhichOne) {
     app.open("/commandes/1");
     EXPECT_TRUE(app.shows("Cette commande est celle de Jamm Mobile. « Changer de compte » vous y mène."));
     EXPECT_TRUE(app.hides("Réessayer"));
+}
+
+TEST(Orders, AreAnsweredForTheShopWhereTheUserWorks) {
+    OrdersApp app{logins::memberOfTwoShops};
+    app.tap("Jamm Mobile, …");
+    EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
+    app.add("en_attente", true);  // from the shop that is theirs
+    app.open("/commandes/1");
+    EXPECT_TRUE(app.shows("Annuler"));
+    EXPECT_TRUE(app.hides("Accepter"));
 }
 
 namespace {
