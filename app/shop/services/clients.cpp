@@ -69,7 +69,7 @@ static Task<ClientDetail> fileIn(Task<Json> request) {
 const Loader<ClientDetail, qint64> clientDetailProvider{
     [](Ref ref, qint64 id) { return fileIn(watchShopData(ref).getJson(pathOf(id))); }};
 
-Task<ClientDetail> clientFileNow(Providers providers, qint64 id) {
+static Task<ClientDetail> clientFileNow(Providers providers, qint64 id) {
     return fileIn(ApiClient{providers}.getFresh(pathOf(id)));
 }
 

@@ -1,6 +1,5 @@
 #include "app/shop/services/debts.h"
 
-#include "app/core/destinations.h"
 #include "app/core/write_once.h"
 #include "app/kit/text_format.h"
 #include "app/shop/services/clients.h"
@@ -68,14 +67,19 @@ static Task<PageModel<DetteModel>> openReceivables(Providers providers, qint64 p
                                                                 queryFor({"creance", EtatDette::ouvertes}, page));
 }
 
+// A corrected sale keeps its old date, but not its identifier: either tells where its debt stands.
 Task<std::optional<DetteModel>> findReceivableOf(Providers providers, VenteModel sale) {
-    const auto isOfSale = [id = sale.id](const DetteModel& debt) { return debt.venteId == id; };
-    if (!sale.client || !canAccess("/clients", providers.read(sessionProvider).session))
-        co_return co_await findInPages<DetteModel>([=](qint64 page) { return openReceivables(providers, page); },
-                                                   isOfSale);
-    const std::vector<DetteModel> owed = (co_await clientFileNow(providers, sale.client->id)).dettes;
-    const auto found = std::ranges::find_if(owed, isOfSale);
-    co_return found == owed.end() ? std::nullopt : std::optional{*found};
+    using Test = std::function<bool(const DetteModel&)>;
+    const PageSource<DetteModel> pages = [=](qint64 page) { return openReceivables(providers, page); };
+    const Test isOfSale = [id = sale.id](const DetteModel& debt) { return debt.venteId == id; };
+    const Test isLater = [sold = sale.saleDate().value_or(now())](const DetteModel& debt) {
+        return sold.isBefore(dateIn(debt.dateDette).value_or(sold));
+    };
+    const Test isOfLaterSale = [=, id = sale.id](const DetteModel& debt) {
+        return debt.venteId ? *debt.venteId > id : isLater(debt);
+    };
+    if (const auto debt = co_await findInOrder(pages, isOfSale, isOfLaterSale)) co_return debt;
+    co_return co_await findInOrder(pages, isOfSale, isLater);
 }
 
 // --- What is on the screen shows a change before it is loaded again, whether or not it can be

@@ -167,6 +167,23 @@ TEST_F(SalesServiceTest, TheRestOfASaleIsCollectedOnceAndOnItsDebt) {
     EXPECT_EQ(sale(shown.id).montantPaye, 10'000);
 }
 
+TEST_F(SalesServiceTest, TheDebtOfAnOldSaleIsFoundWithFewRequests) {
+    SaleRequest request = saleOf(device());
+    request.clientId = 1;
+    request.montantPaye = 0;
+    VenteModel sold = record(request);
+    const size_t debt = shop().debts.size() - 1;
+    const QDate later = now().date().addDays(1);
+    for (int i = 0; i < 3'000; ++i)
+        shop().debts.push_back({shop().newId(), true, 1'000, later, {}, {}, {}, {}, 2, shop().newId()});
+    for (const bool isCorrected : {false, true}) {
+        if (isCorrected) shop().debts[debt].sale = sold.id = shop().newId();  // its date is still the old one
+        service.forgetRequests();
+        EXPECT_EQ(resultOf(findReceivableOf(providers, sold)).value_or(DetteModel{}).id, shop().debts[debt].id);
+        EXPECT_LE(service.requests().size(), 12u) << "of 150 pages";
+    }
+}
+
 TEST_F(SalesServiceTest, ATradedPhoneComesIntoStockOnce) {
     const server::Device& model = device();
     const auto countOfModel = [&, product = model.product] {

@@ -218,7 +218,7 @@ TEST_F(ShopServicesTest, ADebtIsRemindedOfWhileItsSaleStandsAndItsUserIsThere) {
         resultOf(recordSale(providers, {.request = {.clientId = 1, .lignes = {cable}, .modePaiement = "especes"}}));
     const QString sale = QString{"/ventes/%1"}.arg(sold.id);
     resultOf(setDebtDueDate(providers, *resultOf(findReceivableOf(providers, sold)), later));
-    EXPECT_EQ(service.countRequests("GET /dettes"), 0) << "the client's own debts tell";
+    EXPECT_EQ(service.countRequests("GET /dettes"), 1) << "a new one stands at the beginning";
     EXPECT_EQ(told.takeLast(), "schedule " + sale);
     resultOf(cancelSale(providers, sold));
     EXPECT_EQ(told.takeLast(), "cancelAbout " + sale);
