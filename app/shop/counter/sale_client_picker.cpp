@@ -17,7 +17,11 @@ View noClients(const QString& typed) {
         .icon = "search", .title = "Aucun client trouvé", .message = "Vérifiez le nom ou le numéro, ou ajoutez-le."};
 }
 
-Task<std::optional<PickerOption<ClientModel>>> createClient(Providers providers, ClientEntry entry) {
+Task<std::optional<PickerOption<ClientModel>>> createClient(Providers providers, QString typed, DateTime begun) {
+    const bool isName = std::ranges::any_of(typed, [](QChar each) { return each.isLetter(); });
+    const bool isNumber = !isName || toLocalPhoneDigits(typed).size() >= 9;
+    const ClientEntry entry{.name = typed, .phone = isNumber ? typed : "", .begun = begun};
+    if (const QString refusal = refusalsOf(entry).phone; !refusal.isEmpty()) throw ApiException{refusal};
     co_return clientOption(co_await saveClient(providers, entry));
 }
 
@@ -28,8 +32,7 @@ Task<std::optional<ClientModel>> openSaleClientPicker(Context from) {
     picker.title = "Choisir un client";
     picker.searchHint = "Nom ou téléphone";
     picker.addAsTyped = [providers = from.providers(), begun = now()](QString typed) {
-        const bool isNumber = toLocalPhoneDigits(typed).size() >= 9;
-        return createClient(providers, {.name = typed, .phone = isNumber ? typed : "", .begun = begun});
+        return createClient(providers, typed, begun);
     };
     picker.whenEmpty = noClients;
     const auto chosen = co_await pickOption(from, std::move(picker));

@@ -7,8 +7,7 @@ TypedCondition::TypedCondition(FormState& form)
     : state{form, "etat"}, battery{form, "batterie"}, defects{form}, photo{form, "photo"} {}
 
 void TypedCondition::fill(const AppareilModel& device) {
-    const QString known = device.etat.value_or(QString{});
-    if (!conditionLabel(known).isEmpty()) state.set(known);
+    state.set(device.etat);  // a defective device stays one, though that can't be chosen here
     battery.setNumber(device.batterie);
     for (const QString& defect : device.defauts) defects.add(defect);
     if (device.photo && !device.photo->isEmpty()) photo.set({.kept = {*device.photo}});

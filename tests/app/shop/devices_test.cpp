@@ -79,6 +79,12 @@ TEST(DeviceCard, TellsTheStateOfADeviceWithAPhoto) {
     app.openCard();
     EXPECT_TRUE(app.shows("Défectueux"));
     app.tap("État");
+    app.type("Batterie (%)", "80");
+    app.tap("Enregistrer");
+    EXPECT_TRUE(app.shows("80 %"));
+    EXPECT_EQ(app.device.condition, "defectueux");
+
+    app.tap("État");
     app.tap("Occasion");
     app.type("Batterie (%)", "150");
     app.tap("Enregistrer");

@@ -253,6 +253,9 @@ TEST(SaleClient, IsFoundOrAddedAsTyped) {
 
     client.reset();
     start(keep(openSaleClientPicker(app.page), &client));
+    app.type("Nom ou téléphone", "77 123 4");
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Ce numéro de téléphone est trop court.")) << "and is nobody's name";
     app.type("Nom ou téléphone", "awa diop");
     EXPECT_TRUE(app.hides("Adama Coly"));
     app.press("Return");
