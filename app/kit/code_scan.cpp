@@ -8,21 +8,22 @@
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "engine/views/stage.h"
+#include "engine/views/typed_run.h"
 
 namespace {
 
 struct CodeScanDialog {
-    DeviceCode kind;
+    std::optional<DeviceCode> kind;
     class State;
 };
 
 class CodeScanDialog::State : public ViewState<CodeScanDialog> {
-    bool isImei() const { return view().kind == DeviceCode::Imei; }
+    bool isImei() const { return view().kind != DeviceCode::SerialNumber; }
 
     std::optional<QString> code() const {
         if (!isImei()) return cleanSerialNumber(field_.text());
-        const QString number = readBarcode(field_.text());  // a device may have a serial number instead
-        return number.isEmpty() ? std::nullopt : std::optional{number};
+        const QString number = readBarcode(field_.text());
+        return isValidImei(number) || (!view().kind && !number.isEmpty()) ? std::optional{number} : std::nullopt;
     }
     QString refusal() const {
         if (!isImei()) return "Un numéro de série compte 6 à 20 lettres et chiffres.";
@@ -69,11 +70,11 @@ class CodeScanDialog::State : public ViewState<CodeScanDialog> {
 
 }  // namespace
 
-Task<std::optional<QString>> openCodeScanDialog(Context from, DeviceCode kind) {
+Task<std::optional<QString>> openCodeScanDialog(Context from, std::optional<DeviceCode> kind) {
     return showAdaptiveSheet<QString>(std::move(from), CodeScanDialog{kind});
 }
 
-Task<void> fillFieldFromScan(Context from, TextControl field, DeviceCode kind,
+Task<void> fillFieldFromScan(Context from, TextControl field, std::optional<DeviceCode> kind,
                              std::function<void(const QString& code)> onScanned) {
     const std::optional<QString> code = co_await openCodeScanDialog(from, kind);
     if (!code || !from.isShown()) co_return;
@@ -88,43 +89,21 @@ namespace {
 
 int entriesByHand = 0;  // letters, and clicks into fields
 
-bool takesText(const QWidget* widget) { return widget && widget->testAttribute(Qt::WA_InputMethodEnabled); }
-
-}  // namespace
-
-void TypingMeanwhile::begin() { before_ = entriesByHand; }
-
-bool TypingMeanwhile::isElsewhereThan(const TextControl& field) const {
-    const bool hasGoneOn = entriesByHand > before_ + 1;  // one may be the first letter of the next scan
-    return hasGoneOn && takesText(QApplication::focusWidget()) && !field.hasFocus();
-}
-
-class ScanListenerPart final : public WrappingPart<ScanListener> {
-public:
-    bool isWaiting() const {
-        bool isWaiting = true;
-        if (view().isWaiting) attempt([&] { isWaiting = view().isWaiting(); });
-        return isWaiting;
-    }
-    void deliver(const QString& number) const { callSafely(view().onScan, number); }
+struct Touched {
+    qsizetype from;  // this letter on
+    QPointer<QWidget> field;
+    std::function<void()> wayBack;  // to what it held
 };
-OpenedPart ScanListener::open() { return std::make_unique<ScanListenerPart>(); }
+std::vector<Touched> touched;  // by what is typed now
 
-namespace {
+bool takesText(const QWidget* widget) { return widget && widget->testAttribute(Qt::WA_InputMethodEnabled); }
 
 bool isEnd(const QKeyEvent& key) {
     return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.key() == Qt::Key_Tab;
 }
-bool isLetter(const QKeyEvent& key) {
-    const bool isCommand = key.modifiers() & (Qt::ControlModifier | Qt::MetaModifier);
-    return !isCommand && !key.text().isEmpty() && key.text().front().isPrint();
-}
 bool isShift(const QKeyEvent& key) {  // or another that only changes what is pressed with it
     return (key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_ScrollLock) || key.key() == Qt::Key_AltGr;
 }
-
-// A screen reader hands keys on without the time at which they were pressed.
-qint64 timeOf(const QKeyEvent& key) { return key.timestamp() ? qint64(key.timestamp()) : qint64(uptime()); }
 
 // Password managers type as fast as a gun, and what signs in may look like a serial number.
 bool isOfSignIn(const QString& typed) {
@@ -156,53 +135,76 @@ bool isOtherBarcode(const Context& within, const QString& typed) {
 
 }  // namespace
 
+void TypingMeanwhile::begin() { before_ = entriesByHand; }
+
+bool TypingMeanwhile::isElsewhereThan(const TextControl& field) const {
+    const bool hasGoneOn = entriesByHand > before_ + 1;  // one may be the first letter of the next scan
+    return hasGoneOn && takesText(QApplication::focusWidget()) && !field.hasFocus();
+}
+
+void undoIfScanned(std::function<void()> wayBack) {
+    if (!touched.empty()) touched.push_back({touched.back().from, touched.back().field, std::move(wayBack)});
+}
+
+class ScanListenerPart final : public WrappingPart<ScanListener> {
+public:
+    bool isWaiting() const {
+        bool isWaiting = true;
+        if (view().isWaiting) attempt([&] { isWaiting = view().isWaiting(); });
+        return isWaiting;
+    }
+    void deliver(const QString& number) const { callSafely(view().onScan, number); }
+};
+OpenedPart ScanListener::open() { return std::make_unique<ScanListenerPart>(); }
+
 class ScanGun::State final : public ViewState<ScanGun> {
-    struct Touched {
-        QPointer<QWidget> field;
-        std::function<void()> wayBack;  // to what it held
-    };
-    static constexpr qint64 pace = 60;   // milliseconds from key to key, on average: no hand is as fast
-    static constexpr qint64 rest = 400;  // nobody comes from the keys to the trigger sooner
+    void closed() override { touched.clear(); }
 
     bool takesKey(const QKeyEvent& key) {
         if (isShift(key)) return false;
         if (isLetter(key)) return typed(key), false;
-        const bool isSecondEnd = isEnd(key) && typed_.isEmpty() && std::abs(timeOf(key) - takenAt_) <= pace;
-        if (isSecondEnd) return true;  // some guns send two
-        const bool isScan = isEnd(key) && timeOf(key) - begunAt_ <= pace * typed_.size();
-        const QString number = isScan ? deviceNumberIn(typed_) : QString{};
-        // Programs that fill in forms type long numbers, too, but end with Tab.
-        const bool isOther =
-            isScan && number.isEmpty() && key.key() != Qt::Key_Tab && isOtherBarcode(context(), typed_);
-        const bool isTaken = isOther || !number.isEmpty();
-        if (isTaken) takeBack(), takenAt_ = timeOf(key);
-        reset();
-        if (isOther) refuse();
-        if (!number.isEmpty()) deliver(number);
+        const bool isTaken = isEnd(key) && takesEnd(key);
+        typed_ = {};
         return isTaken;
     }
 
     void typed(const QKeyEvent& key) {
-        const qint64 now = timeOf(key), pause = now - std::exchange(lastAt_, now);
-        if (pause > pace) ++entriesByHand;
-        if (pause > rest) reset();
-        if (typed_.isEmpty()) begunAt_ = now;
-        typed_ += key.text();
+        if (timeOf(key) - typed_.lastAt > TypedRun::pace) ++entriesByHand;
+        typed_.add(key);
+        const qsizetype at = typed_.text.size() - key.text().size();
+        if (at == 0) touched.clear();
         QWidget* const field = QApplication::focusWidget();
-        if (touched_.empty() || touched_.back().field != field)
-            touched_.push_back({field, snapshotFocusedField(context())});
+        if (at == typed_.from || touched.back().field != field)
+            touched.push_back({at, field, snapshotFocusedField(context())});
     }
 
-    void reset() {
-        typed_.clear();
-        touched_.clear();
+    bool takesEnd(const QKeyEvent& key) {
+        if (typed_.text.isEmpty()) return std::abs(timeOf(key) - takenAt_) <= TypedRun::pace;  // some guns send two
+        if (typed_.isByHand()) return false;
+        const qsizetype begin = beginOfScan();
+        const QString typed = typed_.text.mid(begin), number = deviceNumberIn(typed);
+        const bool isImei = isValidImei(number), isLate = timeOf(key) - typed_.lastAt > TypedRun::rest;
+        // Programs that fill in forms type long numbers, too, but end with Tab.
+        const bool isOther = number.isEmpty() && key.key() != Qt::Key_Tab && isOtherBarcode(context(), typed);
+        if (!isImei && (isLate || (number.isEmpty() && !isOther))) return false;
+        if (isImei || taker()) takeBack(begin);  // else a person may have typed it while the program was busy
+        takenAt_ = timeOf(key);
+        deliver(number);
+        return true;
     }
 
-    void takeBack() {
-        for (const auto& [field, wayBack] : touched_ | std::views::reverse)
-            if (wayBack) wayBack();
+    // What came as fast before a rest belongs to the number, if it makes that whole or is more than a hand types so.
+    qsizetype beginOfScan() const {
+        const auto isWhole = [this](qsizetype from) { return isValidImei(readBarcode(typed_.text.mid(from))); };
+        return !isWhole(typed_.from) && (typed_.from > 2 || isWhole(0)) ? 0 : typed_.from;
+    }
+
+    void takeBack(qsizetype begin) {
+        std::erase_if(touched, [begin](const Touched& each) { return each.from < begin; });
+        for (const Touched& each : touched | std::views::reverse)
+            if (each.wayBack) each.wayBack();
         // A code of four digits, say, was full and led on to the next field.
-        QWidget* const first = touched_.front().field;
+        QWidget* const first = touched.front().field;
         if (first && first->isVisible() && first != QApplication::focusWidget())
             context().part()->stage().giveFocus(*first);
     }
@@ -221,24 +223,22 @@ class ScanGun::State final : public ViewState<ScanGun> {
     }
 
     void deliver(const QString& number) {
+        if (number.isEmpty())
+            return showToast(
+                context(),
+                {.title = "Ce code-barres n’est pas un numéro d’appareil valable.",
+                 .description = "Scannez celui qui est marqué IMEI ou S/N. Si c’est lui, il est mal lu ou faux.",
+                 .isFailure = true});
         if (Part* taker = this->taker()) return static_cast<ScanListenerPart*>(taker)->deliver(number);
         showToast(context(), {.title = "Aucun numéro n’est attendu ici.", .description = number, .isFailure = true});
-    }
-
-    void refuse() {
-        showToast(context(),
-                  {.title = "Ce code-barres n’est pas un numéro d’appareil valable.",
-                   .description = "Scannez celui qui est marqué IMEI ou S/N. Si c’est lui, il est mal lu ou faux.",
-                   .isFailure = true});
     }
 
     View build(Context&) override {
         return KeyWatch{[this](const QKeyEvent& key) { return takesKey(key); }, view().child};
     }
 
-    QString typed_;  // without a rest
-    std::vector<Touched> touched_;
-    qint64 begunAt_ = 0, lastAt_ = 0, takenAt_ = -rest;
+    TypedRun typed_;
+    qint64 takenAt_ = -TypedRun::rest;
     const InputWatch clicks_{[](const QEvent& input) {
         if (input.type() != QEvent::MouseButtonPress) return;
         const QPoint point = static_cast<const QMouseEvent&>(input).globalPosition().toPoint();

@@ -5,11 +5,11 @@
 
 // The numbers of devices, mostly read by a scan gun: it types them like a keyboard, very fast, and ends with Enter.
 
-// Asks for one valid code, scanned or typed.
-Task<std::optional<QString>> openCodeScanDialog(Context from, DeviceCode kind = DeviceCode::Imei);
+// Asks for one valid code, scanned or typed. Without a kind either will do.
+Task<std::optional<QString>> openCodeScanDialog(Context from, std::optional<DeviceCode> kind = {});
 
 // The same, for a field: the code replaces its text.
-Task<void> fillFieldFromScan(Context from, TextControl field, DeviceCode kind,
+Task<void> fillFieldFromScan(Context from, TextControl field, std::optional<DeviceCode> kind,
                              std::function<void(const QString& code)> onScanned);
 
 // --- the gun
@@ -31,6 +31,9 @@ struct ScanListener {
     std::function<bool()> isWaiting = {};  // always without it
     static OpenedPart open();
 };
+
+// For a letter that does something else than to stand in a field: how it was before, should a gun have typed it.
+void undoIfScanned(std::function<void()> wayBack);
 
 // The result of a scan may come late, on a slow line. A user who types elsewhere by then keeps the focus.
 class TypingMeanwhile {

@@ -44,7 +44,7 @@ TextInput numberInput(const Context& context, const auto& field, const QString& 
         const auto tell = [onScanned = field.onScanned](const QString& code) {
             if (onScanned) onScanned(code);
         };
-        start(fillFieldFromScan(context, field.control, field.kind.value_or(DeviceCode::Imei), tell));
+        start(fillFieldFromScan(context, field.control, field.kind, tell));
     };
     return TextInput{.field = {.control = field.control,
                                .hint = field.kind == DeviceCode::SerialNumber ? "N° de série" : "15 chiffres",

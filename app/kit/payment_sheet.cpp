@@ -102,13 +102,14 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
 
     // Letters mean nothing in an amount, so they answer the questions around it.
     bool takesKey(const QKeyEvent& key) {
-        constexpr quint64 rest = 400;  // nobody comes from the keys to the trigger of a scan gun sooner
-        if (key.timestamp() - std::exchange(lastKeyAt_, key.timestamp()) > rest)
-            beforeTyping_ = {amount_.number(), *isInBudget_};
         const QString letter = key.text().toLower();
         const bool isAnswer = asksBudget() && (letter == keyOfYes || letter == keyOfNo);
         if (form_.isSaving() || (letter != keyOfAll && !isAnswer)) return false;
         noteEntry(context());
+        undoIfScanned([amount = amount_, typed = amount_.value(), answer = isInBudget_, given = *isInBudget_] {
+            amount.setValue(typed);
+            answer.set(given);
+        });
         isAnswer ? isInBudget_.choose(letter == keyOfNo) : payAll();
         return true;
     }
@@ -138,12 +139,8 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
             .form = &form_,
             .saveLabel = sheet.saveLabel,
             .onSave = [this] { start(save()); }};
-        // The letters of a serial number have answered the questions by then, unseen.
-        const auto refuseScan = [this](const QString&) {
-            const auto& [amount, isInBudget] = beforeTyping_;
-            if (amount_.number() != amount) amount_.setNumber(amount);
-            isInBudget_.set(isInBudget);
-            showToast(this->context(), {.title = "Terminez ou fermez avant de scanner.", .isFailure = true});
+        const auto refuseScan = [context](const QString&) {
+            showToast(context, {.title = "Terminez ou fermez avant de scanner.", .isFailure = true});
         };
         return ScanListener{refuseScan, KeyWatch{[this](const QKeyEvent& key) { return takesKey(key); }, form}};
     }
@@ -153,8 +150,6 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
     const FormChoice<std::optional<bool>> isInBudget_{form_, "dans_le_budget"};
     const FormChoice<ModePaiement> method_{form_, "mode"};
     const FormChoice<QDate> date_{form_, "date_paiement"};
-    std::pair<std::optional<qint64>, std::optional<bool>> beforeTyping_;
-    quint64 lastKeyAt_ = 0;
     bool isAll_ = false;
     bool isInDoubt_ = false;  // the payment may have arrived, and then the rest is without it
 };

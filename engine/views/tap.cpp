@@ -9,6 +9,7 @@
 #include "engine/views/surface.h"
 #include "engine/views/tab_stops.h"
 #include "engine/views/tooltip.h"
+#include "engine/views/typed_run.h"
 
 namespace {
 
@@ -119,20 +120,15 @@ private:
     bool isSwitch() const { return part().spokenRole() == QAccessible::CheckBox; }  // Space flips it, Enter never does
     bool opensBy(int key) const { return isChoice() && (key == Qt::Key_Down || key == Qt::Key_F4); }
 
-    // A scan gun may be typing, for somebody else: it sends a long number faster than any hand.
+    // A scan gun may be typing, for somebody else.
     bool isTypedOn(const QKeyEvent& key) {
-        constexpr quint64 pace = 60;
         constexpr qsizetype shortestNumber = 8;
-        const bool isCommand = key.modifiers() & (Qt::ControlModifier | Qt::MetaModifier);
-        const bool isLetter = !isCommand && !key.text().isEmpty() && key.text().front().isPrint();
-        if (!isChoice() || !isLetter || (typed_.isEmpty() && key.key() == Qt::Key_Space)) return false;
-        if (typed_.isEmpty()) typedSince_ = key.timestamp();
-        typed_ += key.text();
-        const bool isScan =
-            typed_.size() >= shortestNumber && key.timestamp() - typedSince_ <= pace * quint64(typed_.size());
-        typing_ = after(80ms, [this, isScan] {
-            const QString typed = std::exchange(typed_, {});
-            if (!isScan && hasFocus()) openWith(typed);
+        if (!isChoice() || !isLetter(key) || (typed_.text.isEmpty() && key.key() == Qt::Key_Space)) return false;
+        typed_.add(key);
+        typing_ = after(untilGunIsDone, [this] {
+            const TypedRun typed = std::exchange(typed_, {});
+            const bool isScan = typed.text.size() >= shortestNumber && !typed.isByHand();
+            if (!isScan && hasFocus()) openWith(typed.text);
         });
         return true;
     }
@@ -180,8 +176,7 @@ private:
     }
 
     Timer longPress_, typing_;
-    QString typed_;
-    quint64 typedSince_ = 0;
+    TypedRun typed_;
     QMetaObject::Connection opening_;
     bool isFocusShown_ = false, isHeld_ = false;
 };

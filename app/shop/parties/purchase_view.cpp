@@ -11,6 +11,7 @@
 #include "app/shop/services/imei.h"
 #include "app/shop/services/purchases.h"
 #include "engine/timeout.h"
+#include "engine/views/typed_run.h"
 
 View PurchaseBody::build(Context& context) const {
     const double margin = context.find<PageFrame>().isInDialog ? 20 : gap16;
@@ -167,10 +168,8 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         co_return 0;
     }
 
-    // A scan gun may still send more digits and Enter, so the number is taken only after a pause. When Enter comes even
-    // later, the same number arrives once more as a scan.
+    // When a scan gun sends Enter even later, the same number arrives once more as a scan.
     void numberTyped(qint64 line) {
-        constexpr Millis untilGunIsDone = 80ms;
         constexpr int whole = 15;
         Numbers& own = numbers_[line];
         lastLine_ = line;

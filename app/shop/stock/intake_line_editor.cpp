@@ -10,6 +10,7 @@
 #include "app/shop/parts/device_labels.h"
 #include "app/shop/parts/model_fields.h"
 #include "engine/views/spoken.h"
+#include "engine/views/typed_run.h"
 
 namespace {
 
@@ -30,9 +31,7 @@ struct IntakeDeviceRowView {
 };
 
 class IntakeDeviceRowView::State final : public ViewState<IntakeDeviceRowView> {
-    // A scan gun may still send more digits and Enter, so the focus moves on only after a pause.
     void numberTyped(const QString& text) {
-        constexpr Millis untilGunIsDone = 80ms;
         pause_.stop();
         if (text.size() == 15 && view().code == DeviceCode::Imei && view().next)
             pause_ = after(untilGunIsDone, [next = view().next] {

@@ -15,7 +15,7 @@ namespace {
 
 // A field that is filled by a scan, and tells what it heard.
 struct CodeField {
-    DeviceCode kind;
+    std::optional<DeviceCode> kind;
     class State;
 };
 
@@ -39,7 +39,7 @@ const QString notImei = "Ce numéro ne passe pas le contrôle IMEI. Scannez à n
 
 TEST(CodeScan, TakesOnlyValidCodes) {
     const struct {
-        DeviceCode kind;
+        std::optional<DeviceCode> kind;
         QString scanned, filled, refusal;
     } cases[] = {
         {DeviceCode::Imei, "490154203237518", "490154203237518", {}},
@@ -47,13 +47,15 @@ TEST(CodeScan, TakesOnlyValidCodes) {
         {DeviceCode::Imei, "'çà&('éà\"é\"è(&_", "490154203237518", {}},
         {DeviceCode::Imei, "49015420323751", {}, "Un IMEI compte 15 chiffres."},
         {DeviceCode::Imei, "490154203237519", {}, notImei},
+        {DeviceCode::Imei, "F9FXK1ABCD12", {}, "Un IMEI compte 15 chiffres."},
+        {{}, "F9FXK1ABCD12", "F9FXK1ABCD12", {}},
         {DeviceCode::SerialNumber, "s1abc defgh2", "1ABCDEFGH2", {}},
         {DeviceCode::SerialNumber, "123456789", {}, "Un numéro de série compte 6 à 20 lettres et chiffres."},
     };
     for (const auto& [kind, scanned, filled, refusal] : cases) {
         SCOPED_TRACE(qPrintable(scanned));
         TestApp app{inWindow(CodeField{kind})};
-        const QString field = kind == DeviceCode::Imei ? "Scanner un IMEI" : "Scanner un n° de série";
+        const QString field = kind == DeviceCode::SerialNumber ? "Scanner un n° de série" : "Scanner un IMEI";
         app.tap("Scanner");
         ASSERT_TRUE(app.shows(field));
         app.type(scanned);
@@ -79,13 +81,14 @@ struct ScanTest {
         EXPECT_TRUE(app.waitUntil([] { return QApplication::focusWidget(); }));
     }
 
-    // The user pauses before each letter, and rests where a dot stands.
+    // The user pauses before each letter, and rests where a dot stands. A line is a computer that stands still.
     void type(const QString& text, int pause, int longerBefore = -1) {
         at += 1000;
         for (int i = 0; i < text.size(); ++i) {
             const QChar letter = text[i];
             if (letter == u'·') at += 300;
-            if (letter == u'·') continue;
+            if (letter == u'|') at += 500;
+            if (letter == u'·' || letter == u'|') continue;
             const int key = letter == '\n'   ? int(Qt::Key_Return)
                             : letter == '\t' ? int(Qt::Key_Tab)
                                              : int(letter.toUpper().unicode());
@@ -150,6 +153,41 @@ TEST(ScanGun, IsToldFromAPerson) {
             EXPECT_EQ(test.field.text(), "") << "the last thing that was typed by hand";
         }
     }
+}
+
+TEST(ScanGun, IsHeardByAComputerThatStoodStill) {
+    const struct {
+        QString typed, scanned, number, left;
+    } cases[] = {
+        {"Awa", "4|90154203237518\n", imei, "Awa"},
+        {"", "356|938035|643809\n", "356938035643809", ""},
+        {"350000", "49015420323751|8\n", imei, "350000"},
+        {"350000", "490154203237518|\n", imei, "350000"},
+        {"5", "490154203237518\n", imei, "5"},
+        {"5", "SF9FXK1ABCD12\n", "F9FXK1ABCD12", "5"},
+        {"350000", "SF9F|XK1ABCD12\n", "F9FXK1ABCD12", "350000"},
+        {"350000", "3760|123456789\n", {}, "350000"},
+    };
+    for (const auto& [typed, scanned, number, left] : cases) {
+        SCOPED_TRACE(qPrintable(typed + " " + scanned.trimmed()));
+        ScanTest test;
+        test.type(typed, 150);
+        test.type(scanned, 5);
+        EXPECT_EQ(test.numbers.join(' '), number);
+        EXPECT_EQ(test.field.text(), left);
+        EXPECT_EQ(test.submits, 0);
+    }
+}
+
+TEST(ScanGun, LeavesWhatAPersonTypedWhileTheProgramWasBusy) {
+    const TextControl address;
+    TestApp app{inWindow(LabelledTextField{.label = "Adresse", .control = address})};
+    app.tap("Adresse");
+    app.scan("12 rue de Dakar", 1ms);
+    EXPECT_EQ(address.text(), "12 rue de Dakar");
+    EXPECT_TRUE(app.shows("Aucun numéro n’est attendu ici."));
+    app.scan(imei);
+    EXPECT_EQ(address.text(), "12 rue de Dakar");
 }
 
 TEST(ScanGun, SavesNothingByAnotherBarcodeOfTheBox) {

@@ -86,6 +86,17 @@ TEST(PaymentSheet, LeadsTheFocusToWhatIsStillToBeAnswered) {
     EXPECT_EQ(cashbox.saved.front().method, ModePaiement::wave);
 }
 
+TEST(PaymentSheet, IsAnsweredByNoScannedLetters) {
+    Cashbox cashbox;
+    TestApp app{inWindow(DebtSettlementDialog{{.type = "creance", .resteAPayer = 45'000}, cashbox.save()})};
+    app.type("Montant", "5000");
+    app.press("N");
+    app.scan("F9FTO1ABCD12");
+    EXPECT_TRUE(app.shows("Terminez ou fermez avant de scanner."));
+    EXPECT_EQ(app.valueOf("Montant"), "5.000");
+    EXPECT_TRUE(app.isSelected("Non, l’ajouter"));
+}
+
 TEST(PaymentSheet, AsksNothingMoreForASale) {
     Cashbox cashbox;
     DetteModel debt{.type = "creance", .resteAPayer = 45'000};
