@@ -19,6 +19,17 @@ struct SalesApp : ShopApp {
     server::Sale& saleWhere(const std::function<bool(const server::Sale& sale)>& fits) {
         return *std::find_if(shop().sales.rbegin(), shop().sales.rend(), fits);
     }
+    // The newest one paid at the counter, and that payment.
+    std::pair<server::Sale&, server::Payment&> paidSale() {
+        const auto paymentOf = [this](const server::Sale& sale) {
+            return std::ranges::find_if(shop().payments, [&sale](const server::Payment& payment) {
+                return payment.sale == sale.id && !payment.debt;
+            });
+        };
+        server::Sale& sale = saleWhere(
+            [&](const server::Sale& each) { return !each.isCancelled && paymentOf(each) != shop().payments.end(); });
+        return {sale, *paymentOf(sale)};
+    }
     server::Sale& unpaidSale() {
         return saleWhere([this](const server::Sale& sale) { return shop().rest(sale) > 0; });
     }
@@ -197,11 +208,9 @@ TEST(Sales, WhatSomebodyElseHasCollectedMeanwhileIsToldFirst) {
 TEST(Sales, ACorrectedOneReplacesTheOldOneAndWhatIsLostIsTold) {
     for (const bool isInFile : {true, false}) {
         SalesApp app;
-        server::Sale& sale = app.saleWhere([](const server::Sale& each) { return !each.isCancelled; });
+        auto [sale, first] = app.paidSale();
         const QString old = sale.number;
         sale.notes = "Livrer avec la housse.";
-        server::Payment& first =
-            *std::ranges::find(app.shop().payments, server::MaybeId{sale.id}, &server::Payment::sale);
         first.method = "wave";
         server::Payment second = first;
         second.id = app.shop().newId();
@@ -289,9 +298,9 @@ TEST(Sales, AreCorrectedByMembersWhoDontSeeThePayments) {
 
 TEST(Sales, AnOldOneIsCorrectedWithTheMeansItWasPaidBy) {
     SalesApp app;
-    const server::Sale sale = app.saleWhere([](const server::Sale& each) { return !each.isCancelled; });
-    server::Payment paid = *std::ranges::find(app.shop().payments, server::MaybeId{sale.id}, &server::Payment::sale);
-    std::ranges::find(app.shop().payments, paid.id, &server::Payment::id)->method = "wave";
+    const auto& [sale, first] = app.paidSale();
+    first.method = "wave";
+    server::Payment paid = first;
     for (paid.date = now(); app.shop().payments.size() < 20'000; app.shop().payments.push_back(paid))
         paid.sale = paid.id = app.shop().newId();
     app.openFile(sale);
