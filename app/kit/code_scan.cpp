@@ -125,7 +125,7 @@ QString textIn(const QWidget* field) {
 // Boxes have others beside the device's number: the article's, the SIM card's, and the maker's name for the model. A
 // misread IMEI, alone in a field for numbers, is left to it: it says what is wrong. Such a field takes no comma.
 bool isOtherBarcode(const Context& within, const QString& typed) {
-    static const QRegularExpression other{"^(\\d{12,13}|\\d{18,}|1P.{6,})$"}, misread{"^\\d{14,17}$"};
+    static const QRegularExpression other{"^(?!221\\d{9}$)(\\d{12,13}|\\d{18,}|1P.{6,})$"}, misread{"^\\d{14,17}$"};
     const QString code = azertyDigitFormatter({}, {typed}).text;
     if (isOfSignIn(typed)) return false;
     const bool isAlone = textIn(QApplication::focusWidget()) == code;
@@ -187,7 +187,7 @@ class ScanGun::State final : public ViewState<ScanGun> {
         // Programs that fill in forms type long numbers, too, but end with Tab.
         const bool isOther = number.isEmpty() && key.key() != Qt::Key_Tab && isOtherBarcode(context(), typed);
         if (!isImei && (isLate || (number.isEmpty() && !isOther))) return false;
-        if (isImei || taker()) takeBack(begin);  // else a person may have typed it while the program was busy
+        if (isImei || isOther || taker()) takeBack(begin);  // else a person may have typed it to a busy program
         takenAt_ = timeOf(key);
         deliver(number);
         return true;
