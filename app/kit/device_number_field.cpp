@@ -11,8 +11,9 @@
 namespace {
 
 TextValue atMostItsLength(const TextValue& before, const TextValue& now) {
-    const bool isImei = std::ranges::all_of(now.text, [](QChar letter) { return letter.isDigit(); });
-    return atMost(isImei ? 15 : 20)(before, now);
+    constexpr int imei = 15;  // as many digits are one, whatever is typed behind them
+    const bool isImei = std::ranges::all_of(now.text.left(imei), [](QChar letter) { return letter.isDigit(); });
+    return atMost(isImei ? imei : 20)(before, now);
 }
 
 TextFormatter imeiOrList(std::optional<DeviceCode> kind) {

@@ -78,7 +78,8 @@ View priceOf(const BasketLineCard& card) {
                                          .control = card.sale->fieldsOf(card.line).price,
                                          .hint = "Ex. 360.000",
                                          .error = error,
-                                         .onChanged = [sale = card.sale](auto&) { sale->typed(); }});
+                                         .onChanged = [sale = card.sale](auto&) { sale->typed(); },
+                                         .onSubmitted = [sale = card.sale] { sale->phones.field.focus(); }});
 }
 
 View headerOf(const BasketLineCard& card, const Theme& theme) {

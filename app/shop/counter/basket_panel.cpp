@@ -194,7 +194,7 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
         showNewest();
         const Theme& theme = themeOf(context);
         const bool isEmpty = draft().lines.empty();
-        ScannedImeiEntry entry{&sale(), sale().begun()};
+        ScannedImeiEntry entry{&sale()};
         double gap = gap8, below = panelPadding;
         if (view().isLow) entry.label = {}, gap = gap4, below = 0;
         const View top = Column{.gap = gap,

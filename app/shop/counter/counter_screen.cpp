@@ -13,7 +13,7 @@ class CounterScreen::State : public ViewState<CounterScreen> {
     Task<void> showResult(SaleFormState* next, VenteModel sale) {
         if (!isUppermost(context())) co_return;  // on another page, a notice has told the result already
         const auto scan = [next, page = context()](const QString& code) {
-            if (page.isShown()) next->scan(code);
+            if (page.isShown()) next->phones.scan(code);
         };
         const auto choice = co_await openSaleResult(context(), sale, scan);
         if (choice == SaleResultChoice::voir && isShown()) co_await openSaleDetail(context(), sale.id);
@@ -28,7 +28,7 @@ class CounterScreen::State : public ViewState<CounterScreen> {
             return Row{.gap = gap16, .across = Across::Stretch, .children = {Expanded{ProductGrid{&sale}}, basket}};
         };
         const View page = Box{.padding = {pageMargin, gap16, pageMargin, 0}, .child = Measured{halves}};
-        return ScanListener{[&sale](const QString& code) { sale.scan(code); },
+        return ScanListener{[&sale](const QString& code) { sale.phones.scan(code); },
                             Shortcuts{{{Qt::Key_F2, [&sale] { sale.checkOut(); }}}, lockedWhile(sale.isBusy(), page)}};
     }
 
@@ -41,7 +41,7 @@ class CounterScreen::State : public ViewState<CounterScreen> {
 
     View build(Context&) override {
         return SaleInProgress{.look = shown, .onRecorded = [this](SaleFormState& next, const VenteModel& sale) {
-                                  if (!next.takeScansMeanwhile()) start(showResult(&next, sale));
+                                  if (!next.phones.takeScansMeanwhile()) start(showResult(&next, sale));
                               }};
     }
 };

@@ -148,7 +148,7 @@ struct SaleForm {
     View build(Context& context) const {
         return SaleInProgress{
             .start = start, .look = saleFormPage, .onRecorded = [context](SaleFormState& form, const VenteModel& sale) {
-                form.refuseScansMeanwhile();
+                form.phones.refuseScansMeanwhile();
                 close(context, sale);
             }};
     }
@@ -166,10 +166,10 @@ View saleFormPage(SaleFormState& sale) {
     const std::function<void()> record = actionIf(canRecord, [&sale] { sale.record(); });
 
     const bool hasError = !sale.error().isEmpty() && !sale.needsClient();
-    const View fields = Column{.gap = gap24,
-                               .children = {ScannedImeiEntry{&sale, sale.begun()}, devices(sale, isWide),
-                                            exchange(sale, theme), buyer(sale, theme), discountSection(sale),
-                                            payment(sale), hasError ? View{DestructiveAlert{sale.error()}} : View{}}};
+    const View fields = Column{
+        .gap = gap24,
+        .children = {ScannedImeiEntry{&sale}, devices(sale, isWide), exchange(sale, theme), buyer(sale, theme),
+                     discountSection(sale), payment(sale), hasError ? View{DestructiveAlert{sale.error()}} : View{}}};
     const View bottom = TotalActionBar{.amount = amount,
                                        .caption = captionOf(sale.draft()),
                                        .label = isCorrection ? "Enregistrer" : "Enregistrer la vente",
@@ -186,7 +186,7 @@ View saleFormPage(SaleFormState& sale) {
                                                           .onSave = record}),
                              .body = PageBody{lockedWhile(sale.isBusy(), fields)},
                              .bottom = bottom};
-    return ScanListener{[&sale](const QString& code) { sale.scan(code); },
+    return ScanListener{[&sale](const QString& code) { sale.phones.scan(code); },
                         Shortcuts{{{Qt::Key_F2, [&sale] { endSale(sale); }}}, page}};
 }
 

@@ -111,7 +111,7 @@ void SaleFormState::beginSale(SaleDraft draft) {
     fields_.clear();
     typedPhones_.clear();
     refusedNumber_.clear();
-    scannedNumber.setText({});
+    phones.beginSale();
     form_.beginAnew();
     begun_ = now();
     showDraft();
@@ -341,13 +341,6 @@ Task<bool> SaleFormState::isExchangeAgreed() {
 
 // --- Phones by their number
 
-void SaleFormState::scan(const QString& number) {
-    const auto entry = phoneEntry.lock();
-    if (!isBusy()) return entry ? entry->take(number) : addByHand(number);
-    scannedMeanwhile_ += number;
-    scannedNumber.setText(number);
-}
-
 std::optional<StockDeviceMatch> SaleFormState::ownPhone(const QString& number) const {
     for (const BasketLine& line : draft_.corrected ? linesOf(*draft_.corrected) : BasketLines{})
         if (!line.offStock && line.imeis.contains(number))
@@ -377,22 +370,6 @@ bool SaleFormState::nameUnnumbered(const QString& number) {
     return isNamed;
 }
 
-bool SaleFormState::takeScansMeanwhile() {
-    if (phoneEntry.expired()) refuseScansMeanwhile();
-    const QStringList numbers = std::exchange(scannedMeanwhile_, {});
-    for (const QString& number : numbers) scan(number);
-    return !numbers.isEmpty();
-}
-
-void SaleFormState::refuseScansMeanwhile() {
-    const QStringList numbers = std::exchange(scannedMeanwhile_, {});
-    if (numbers.isEmpty()) return;
-    scannedNumber.setText({});
-    showToast(context(), {.title = "Scanné pendant l’enregistrement, à scanner de nouveau :",
-                          .description = numbers.join(", "),
-                          .isFailure = true});
-}
-
 // --- What is missing
 
 // Of many phones, only the refused one has to be looked at.
@@ -413,6 +390,14 @@ void SaleFormState::askForMissing() {
         if (needsPrice) return askFor(line, &fieldsOf(line).price);
         if (isNumberMissing(line)) return askForNumber(line);
     }
+}
+
+bool SaleFormState::askForPriceOf(const QString& number) {
+    for (const BasketLine& line : draft_.lines) {
+        const bool isMissing = !draft_.deal && line.unitPrice < 1 && line.imeis.contains(number);
+        if (isMissing) return askFor(line, &fieldsOf(line).price), true;
+    }
+    return false;
 }
 
 void SaleFormState::askForNumberOf(qint64 product) {
@@ -456,8 +441,7 @@ bool SaleFormState::refuses(const QString& refusal) {
 
 // A number that was typed without Enter belongs to the sale, too.
 void SaleFormState::completeThen(const std::function<void()>& how) {
-    const auto entry = phoneEntry.lock();
-    if (!isEnding() && (!entry || entry->takeTyped())) whenAllIsKnown(how);
+    if (!isEnding() && phones.completeTyped()) whenAllIsKnown(how);
 }
 
 void SaleFormState::whenAllIsKnown(const std::function<void()>& goOn) {
@@ -529,7 +513,7 @@ Task<void> SaleFormState::recordNow() {
     if (!isShown()) co_return;
     if (sold) co_return co_await finishSale(*sold);
     showDraft();
-    refuseScansMeanwhile();
+    phones.refuseScansMeanwhile();
     if (isUppermost(context()))
         askForNumberIn(form_.allErrors());
     else
@@ -560,6 +544,6 @@ Task<void> SaleFormState::finishSale(VenteModel sale) {
     if (!isShown()) co_return;
     showToast(context(), {isCorrection() ? "Vente modifiée : " + sale.numero + "."
                                          : "Vente enregistrée : stock sorti, marge calculée."});
-    scannedNumber.focus();
+    phones.field.focus();
     view().onRecorded(*this, sale);
 }

@@ -5,6 +5,7 @@
 #include "app/shop/counter/payment_choice.h"
 #include "app/shop/counter/sale_draft.h"
 #include "app/shop/counter/sale_line_editor.h"
+#include "app/shop/counter/scanned_phones.h"
 #include "app/shop/services/sales.h"
 
 class SaleFormState;
@@ -27,12 +28,6 @@ struct LineFields {
     std::optional<bool> isOpen = {};        // as the user left it
 };
 
-// What looks phones up by their numbers, while it is shown.
-struct PhoneEntry {
-    std::function<void(const QString& number)> take;
-    std::function<bool()> takeTyped;  // false when it refuses what is left in its field
-};
-
 // The fields of a sale, the dialogs that add to it, and what it waits for. What belongs to a sale and what follows from
 // it is the draft's.
 class SaleFormState final : public ViewState<SaleInProgress> {
@@ -43,10 +38,9 @@ public:
     LineFields& fieldsOf(const BasketLine& line) { return fields_[line.key]; }
     const FormNumber discount{form_, "remise"}, amountPaid{form_, "montant_paye"};
     const TextControl stockSearch;  // in whichever list of the stock stands beside the sale
-    const TextControl scannedNumber;
+    ScannedPhones phones{*this};
     const std::shared_ptr<Context> clientCard = std::make_shared<Context>();
-    const DateTime& begun() const { return begun_; }  // another one for each sale that is typed here
-    using ViewState::context;
+    using ViewState::context, ViewState::rebuild, ViewState::start;
 
     bool isCorrection() const { return view().start.corrected.has_value(); }
     bool isBegun() const { return !draft_.lines.empty() || draft_.client; }
@@ -77,20 +71,15 @@ public:
     void editTradeIn();
 
     // --- phones by their number
-    void scan(const QString& number);
-    std::weak_ptr<const PhoneEntry> phoneEntry;
     FormState& form() { return form_; }  // which waits with its end for phones on their way
     std::optional<StockDeviceMatch> ownPhone(const QString& number) const;  // that the corrected sale has sold
     void addScanned(const StockDeviceMatch& device);
     bool nameUnnumbered(const QString& number);  // a phone that came into stock without it; false when none waits
+    bool askForPriceOf(const QString& number);   // false when it has one
 
     // --- its end
     void checkOut();  // asks for the money, then records it
     void record();
-
-    // A scan while the sale is being recorded is for the next client.
-    bool takeScansMeanwhile();  // into the sale that is begun now; false when there were none
-    void refuseScansMeanwhile();
 
 private:
     void opened() override;
@@ -134,6 +123,5 @@ private:
     std::map<QString, PhoneForSale> typedPhones_;  // by number
     QString refusedNumber_;                        // for which the sale was last refused
     std::shared_ptr<PaymentChoice> lastPayment_ = std::make_shared<PaymentChoice>();
-    QStringList scannedMeanwhile_;
     DateTime begun_;
 };

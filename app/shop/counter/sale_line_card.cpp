@@ -67,7 +67,8 @@ View SaleLineCard::build(Context& context) const {
                          .control = sale->fieldsOf(line).price,
                          .hint = "Ex. 150.000",
                          .error = marksMissingPrice && line.unitPrice < 1 ? "Indiquez le prix de vente." : "",
-                         .onChanged = [sale = sale](auto&) { sale->typed(); }};
+                         .onChanged = [sale = sale](auto&) { sale->typed(); },
+                         .onSubmitted = [sale = sale] { sale->phones.field.focus(); }};
     const View summary =
         Row{.gap = gap4, .across = Across::Start, .children = {Expanded{summaryOf(*this, theme)}, remove}};
     const View top = Column{.children = {summary, Box{.padding = {gap8, 0}, .child = DeviceConditionSummary{line}}}};

@@ -7,6 +7,8 @@
 #include "app/shop/services/catalogue.h"
 #include "app/shop/services/imei.h"
 #include "engine/views/spoken.h"
+#include "engine/views/stage.h"
+#include "engine/views/tab_stops.h"
 
 namespace {
 
@@ -24,8 +26,6 @@ QString storageLabel(const ProduitModel& variant) {
 bool hasModel(const TacRecognition& known) { return known.modele && !known.modele->isEmpty(); }
 
 Task<QString> notRefused() { co_return QString{}; }
-
-Task<void> chooseModel(Context from, ModelPickerField field);
 
 }  // namespace
 
@@ -88,9 +88,18 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
     }
 
     void settleWithoutChoice() {
-        if (!known_ || !hasModel(*known_)) return;
+        if (!known_) return;
+        if (!hasModel(*known_)) return leadToModel();
         if (known_->variantes.size() == 1) return view().model.choose(known_->variantes.front());
         if (known_->variantes.empty() && known_->capacites.empty()) start(add({}));
+    }
+
+    // It is chosen by its name, in the field below.
+    void leadToModel() {
+        if (!view().number.hasFocus()) return;
+        for (const Part* around = context().part(); around; around = around->parent())
+            for (QWidget* stop : tabStopsWithin(*around))
+                if (partShowing(*stop)->spokenRole() == QAccessible::ComboBox) return around->stage().giveFocus(*stop);
     }
 
     // Adds the recognised model to the catalogue, which doesn't have it yet.
@@ -129,8 +138,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
     void submit() {
         if (number().isEmpty() && view().onSkipped) return view().onSkipped();
         if (isAnswered() && !note_.isEmpty()) return start(recognise(number()));  // the line may be back
-        if (isAnswered() && known_ && !hasModel(*known_))
-            return start(chooseModel(context(), {.model = view().model, .addsModels = view().addsModels}));
+        if (isAnswered() && known_ && !hasModel(*known_)) return leadToModel();
         if (isBusy_ || isAnswered()) return;
         asked_ = number();
         known_.reset();

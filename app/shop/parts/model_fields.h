@@ -5,14 +5,13 @@
 
 // Fields that ask which model a device is.
 
-// By the device's number, scanned or typed: its model is recognised, and only the storage is left to choose. When it
-// isn't, the number stays in the field and the model is chosen by name.
+// By the device's number, scanned or typed: its model is recognised, and only the storage is left to choose. When
+// nobody knows the number, it stays in the field, and the focus comes to the ModelPickerField below.
 struct ItemPickerField {
     FormText number;
     FormChoice<std::optional<ProduitModel>> model;
     bool takesFocus = false;
     bool refusesOwnStock = false;          // also what other sellers hold: it can't come in
-    bool addsModels = false;               // see ModelPickerField: Enter leads there from an unknown number
     std::function<void()> onSkipped = {};  // by Enter, without a number
     class State;
     static OpenedPart open();

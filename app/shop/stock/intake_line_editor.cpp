@@ -199,8 +199,7 @@ View deviceNumbers(const Line& line, const Theme& theme) {
 // --- what else is known of a line
 
 View recognition(const Line& line) {
-    return ItemPickerField{
-        .number = line->scanned, .model = line->chosenModel, .takesFocus = line->takesFocus, .addsModels = true};
+    return ItemPickerField{.number = line->scanned, .model = line->chosenModel, .takesFocus = line->takesFocus};
 }
 
 // Shows the numbers that were scanned before the model was chosen.

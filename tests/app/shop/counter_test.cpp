@@ -284,6 +284,19 @@ TEST(Counter, AScanIsHeardWhereverTheFocusIs) {
     EXPECT_EQ(app.sold(), 0);
 }
 
+TEST(Counter, AMissingPriceIsTypedRightAfterTheScan) {
+    ShopApp app;
+    server::Shop& shop = app.service.world().shops.front();
+    server::Device& phone = *std::ranges::find(shop.devices, "en_stock", &server::Device::state);
+    phone.price = server::find(shop.products, phone.product)->price = 0;
+    app.open("/comptoir");
+    app.scan(phone.imei);
+    EXPECT_TRUE(app.shows("IMEI 1/1"));
+    app.type("250000\n");
+    EXPECT_EQ(app.valueOf("Prix unitaire"), "250.000");
+    EXPECT_TRUE(app.waitUntil([&app] { return app.focusIsOn("IMEI du téléphone vendu"); }));
+}
+
 TEST(Counter, AClickedPhoneWaitsForItsNumber) {
     CounterApp app;
     const auto phones = app.phones("Oriva 12");

@@ -324,6 +324,19 @@ TEST(StockIntake, APriceIsTypedRightAfterTheScan) {
     EXPECT_EQ(app.valueOf("Prix d’achat (FCFA)"), "75.000");
 }
 
+TEST(StockIntake, AModelThatNobodyKnowsIsNamedRightAfterTheScan) {
+    IntakeApp app;
+    app.openForm();
+    app.scan("356938035643809");
+    EXPECT_TRUE(app.shows("Numéro inconnu de Tolvi…"));
+    EXPECT_TRUE(app.focusIsOn("Modèle : "));
+    app.type("Kalyo K99");
+    app.tap("Ajouter « Kalyo K99 »");
+    EXPECT_TRUE(app.shows("1 / 1"));
+    app.type("Appareil 1 sur 1", "356938035643809kalyo");
+    EXPECT_EQ(app.valueOf("Appareil 1 sur 1"), "356938035643809");
+}
+
 TEST(StockIntake, EnterPassesNoPriceBy) {
     IntakeApp app;
     app.openForm({.product = app.product("Kalyo K15")});
