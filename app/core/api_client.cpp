@@ -31,7 +31,7 @@ struct ApiRequest {
     bool wantsBytes = false;
     bool isFresh = false;             // the offline cache is no answer
     bool isOutsideShopData = false;   // whatever it reads or writes, the shop's pages stay as they were
-    std::optional<qint64> shop = {};  // none: the active one
+    std::optional<qint64> shop = {};  // none: the one worked in
 
     bool isReading() const { return method == "GET"; }
     bool changesShopData() const { return !isReading() && !isOutsideShopData; }
@@ -104,6 +104,10 @@ bool opensSession(const QString& path) {
     return signIns.match(path).hasMatch();
 }
 
+QByteArray spaceText(std::optional<qint64> shop) {
+    return shop.value_or(anyShop) == anyShop ? QByteArray{} : QByteArray::number(*shop);
+}
+
 Task<Credentials> currentCredentials(Providers providers) {
     std::optional<SessionModel> session;
     try {
@@ -112,9 +116,10 @@ Task<Credentials> currentCredentials(Providers providers) {
         throw ApiException{somethingWentWrong};  // nothing is sent in nobody's name
     }
     if (!session || session->token.isEmpty()) co_return {};
-    const auto space = co_await loadActiveSpace(providers);
+    // Named also by who has only one: it may be another by now, and what was begun here doesn't belong there.
+    const auto shop = co_await loadActiveSpace(providers);
     co_return {session->utilisateur.id, session->token, "Bearer " + session->token.toUtf8(),
-               space ? QByteArray::number(*space) : QByteArray{}};
+               spaceText(shop ? shop : session->boutiqueActive)};
 }
 
 // The same user goes on in the same shop, with another token.
@@ -126,8 +131,7 @@ bool isRenewed(const Credentials& before, const Credentials& now) {
 bool areCurrent(const Providers& providers, const Credentials& credentials) {
     const auto& stored = providers.read(storedSessionProvider);
     const QString token = stored.hasData() && *stored ? (*stored)->token : QString{};
-    const auto space = providers.read(activeSpaceIdProvider);
-    return token == credentials.token && (space ? QByteArray::number(*space) : QByteArray{}) == credentials.space;
+    return token == credentials.token && spaceText(providers.read(currentShopProvider)) == credentials.space;
 }
 
 void keepForOffline(const OfflineCacheStore& cache, const CacheRequest& request, const ApiAnswer& answer) {
@@ -226,7 +230,7 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
     const bool isSignIn = opensSession(request.path);
     Credentials credentials;
     if (!isSignIn) credentials = co_await currentCredentials(providers);
-    if (request.shop) credentials.space = QByteArray::number(*request.shop);
+    if (request.shop) credentials.space = spaceText(request.shop);
     const HttpRequest sent = httpRequest(request, credentials);
     const OfflineCacheStore cache = providers.read(offlineCacheStoreProvider);
     const CacheRequest cached{request.path, request.query, credentials.authorization, credentials.space};

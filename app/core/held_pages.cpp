@@ -14,19 +14,19 @@ bool hasPagesOfUser(const Providers& providers) {
                                [&](const auto& place) { return std::ranges::any_of(place, isOfUser); });
 }
 
-void holdPages(const Providers& providers, qint64 user) {
+void holdPages(const Providers& providers, const ExpiredSession& session) {
     const quint64 round = providers.read(pageRoundProvider);
-    providers.set(heldPagesProvider, HeldPages{providers.read(openPagesProvider), round, user});
+    providers.set(heldPagesProvider, HeldPages{providers.read(openPagesProvider), round, session});
     startPageRound(providers);
     providers.invalidate(openPagesProvider);  // nothing closes
     navigateTo(providers, signInPath);
 }
 
-void returnPages(const Providers& providers, const HeldPages& held, qint64 user) {
+void returnPages(const Providers& providers, const HeldPages& held, const ExpiredSession& now) {
     navigateTo(providers, "/");  // closes those for signing in
     providers.set(heldPagesProvider, std::nullopt);
     providers.set(openPagesProvider, held.pages);
-    if (user == held.user)
+    if (now == held.session)
         providers.set(pageRoundProvider, held.round);
     else
         navigateTo(providers, "/");
@@ -45,6 +45,6 @@ void holdOrReturnPages(const Providers& providers) {
     const auto held = providers.read(heldPagesProvider);
     const auto expired = providers.read(expiredSessionProvider);
     const auto session = providers.read(sessionProvider).session;
-    if (held && session) returnPages(providers, *held, session->utilisateur.id);
-    if (!held && !session && expired && hasPagesOfUser(providers)) holdPages(providers, expired->user);
+    if (held && session) returnPages(providers, *held, {session->utilisateur.id, providers.read(currentShopProvider)});
+    if (!held && !session && expired && hasPagesOfUser(providers)) holdPages(providers, *expired);
 }

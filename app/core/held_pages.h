@@ -1,9 +1,10 @@
 #pragma once
 
 #include "app/core/navigation.h"
+#include "app/core/session_store.h"
 
 // When a session has expired, its pages are put aside, with the dialogs above them and all that was typed, until their
-// user has signed in again. When somebody else signs in, they close.
+// user has signed in again. When somebody else signs in, or the user works in another shop by then, they close.
 
 void holdOrReturnPages(const Providers& providers);  // to be asked when somebody signs in or out
 
@@ -12,7 +13,7 @@ void holdOrReturnPages(const Providers& providers);  // to be asked when somebod
 struct HeldPages {
     OpenPages pages;
     quint64 round = 0;
-    qint64 user = 0;
+    ExpiredSession session;  // whose they are
     bool operator==(const HeldPages&) const = default;
 };
 extern const Provider<std::optional<HeldPages>> heldPagesProvider;

@@ -63,7 +63,9 @@ Task<std::optional<SessionModel>> reloadSessionIn(Providers providers, std::opti
     const bool isSameShop = newShop || co_await loadActiveSpace(providers) == shop;
     if (!told || !isSameSession || !isSameShop) co_return after;  // ended, replaced or switched meanwhile
     if (isWanted && !isWanted()) co_return after;
-    if (newShop) setActiveSpace(providers, newShop);
+    const bool isFirstChoice = !shop && after->espaces.size() == 1 && told->espaces.size() > 1;
+    if (newShop) setActiveSpace(providers, newShop == anyShop ? std::nullopt : newShop);
+    if (!newShop && isFirstChoice) setActiveSpace(providers, told->boutiqueActive);  // they stay where they work
     if (*told != *after) storeSession(providers, *told);
     const bool hasLeftShop = after->boutiqueActive && told->boutiqueActive != after->boutiqueActive;
     if (newShop || hasLeftShop) bumpSessionRevision(providers);  // the user may no longer see that shop's data
@@ -80,7 +82,15 @@ const Provider<SessionState> sessionProvider{[](Ref& ref) {
 }};
 
 Task<std::optional<SessionModel>> reloadSession(Providers providers) {
-    return reloadSessionIn(std::move(providers), std::nullopt);
+    const auto shop = co_await loadActiveSpace(providers);
+    try {
+        co_return co_await reloadSessionIn(providers, std::nullopt);
+    } catch (const ApiException& failure) {
+        if (failure.statusCode != refused) throw;
+    }
+    // They were removed from it, and may have gone on to another by themselves.
+    co_return co_await reloadSessionIn(providers, anyShop,
+                                       [=] { return providers.read(activeSpaceIdProvider) == shop; });
 }
 
 Task<void> switchSpace(Providers providers, qint64 shop, StillWanted isWanted) {
@@ -104,28 +114,13 @@ namespace {
 
 const Provider<bool> isAccessReadProvider{[](Ref&) { return false; }};  // at the moment
 
-// A user who was removed from the shop they work in has to choose another.
-Task<void> leaveShopOrStay(Providers providers) {
-    const auto shop = co_await loadActiveSpace(providers);
-    try {
-        co_await reloadSession(providers);
-        co_return;
-    } catch (const ApiException& failure) {
-        if (failure.statusCode != refused) throw;
-    }
-    if (co_await loadActiveSpace(providers) != shop) co_return;  // they have gone on to another by themselves
-    setActiveSpace(providers, std::nullopt);
-    reviewLocation(providers);
-    co_await reloadSession(providers);  // tells which shops are left
-}
-
 // A screen that asks for much is refused much: one look tells all.
 Task<void> readAccess(Providers providers) {
     if (providers.read(isAccessReadProvider)) co_return;
     providers.set(isAccessReadProvider, true);
     std::exception_ptr failure;
     try {
-        co_await leaveShopOrStay(providers);
+        co_await reloadSession(providers);
     } catch (...) {
         failure = std::current_exception();
     }

@@ -137,7 +137,7 @@ Task<void> onTokenRefused(Providers providers, QString token) {
         bumpSessionRevision(providers);
         co_return;
     }
-    providers.set(expiredSessionProvider, ExpiredSession{user, providers.read(activeSpaceIdProvider)});
+    providers.set(expiredSessionProvider, ExpiredSession{user, providers.read(currentShopProvider)});
     clearStoredSession(providers);
     const QString whatToDo = providers.read(isCodeInDoubtProvider)
                                  ? "Si votre ancien code secret est refusé, essayez le nouveau."

@@ -46,6 +46,10 @@ Task<std::optional<int>> askWhichArrived(Context from, std::vector<ArrivedRecord
     co_return co_await openActionSheet(from, "Arrivé pendant la coupure", choices);
 }
 
+bool worksFor(const SessionModel& session, std::optional<qint64> shop) {
+    return std::ranges::find(session.espaces, shop, &EspaceCompte::boutiqueId) != session.espaces.end();
+}
+
 // The notices above the pages, whichever is shown.
 struct SessionWatch {
     View child;
@@ -79,6 +83,8 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
         if (before && last_ && before->boutiqueActive != last_->boutiqueActive) {
             closeAllOverlays(context());  // the notices tell of the shop that was left
             for (const Toast& notice : told_) showToast(context(), notice);
+            if (!worksFor(*last_, before->boutiqueActive))
+                startPageRound(providers());  // what they hold is that shop's
         }
         if (before && last_ && before->utilisateur.id == last_->utilisateur.id) tellOfLostAccess(*before);
         tellOfKeyStore();
@@ -92,8 +98,7 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
     }
     void tellOfLostAccess(const SessionModel& before) {
         for (const EspaceCompte& shop : before.espaces) {
-            const auto isSame = [&shop](const EspaceCompte& each) { return each.boutiqueId == shop.boutiqueId; };
-            if (shop.role == u"proprietaire" || std::ranges::any_of(last_->espaces, isSame)) continue;
+            if (shop.role == u"proprietaire" || worksFor(*last_, shop.boutiqueId)) continue;
             warn("Vous n’avez plus accès à " + shop.nom,
                  "Vous ne faites plus partie de son équipe. En cas d’erreur, parlez-en à son responsable.");
         }

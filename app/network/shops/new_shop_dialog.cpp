@@ -1,9 +1,6 @@
 #include "app/core/openers.h"
 
-#include "app/account/services/session_actions.h"
 #include "app/core/destinations.h"
-#include "app/core/redirect_guard.h"
-#include "app/core/startup_values.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/screen.h"
 #include "app/network/services/shops.h"
@@ -19,15 +16,10 @@ Task<bool> enter(Providers providers, qint64 shop) {
     co_return true;
 }
 
-// A page may hold something typed, which belongs to the present shop. The user then stays there, and that shop is
-// chosen, since with a second shop one must be.
+// A page may hold something typed, which belongs to the present shop. The user then stays there.
 Task<bool> moveTo(Providers providers, qint64 shop) {
-    const SessionModel before = providers.read(sessionProvider).session.value_or(SessionModel{});
-    const bool hasChosen = !mustChooseShop(providers, before);
     const bool mayLeave = !holdsEntry(providers.read(openPagesProvider));
     if (mayLeave && co_await enter(providers, shop)) co_return true;
-    if (hasChosen && isCurrent(providers, before) && !providers.read(activeSpaceIdProvider))
-        setActiveSpace(providers, before.boutiqueActive);
     co_await refreshSession(providers);
     co_return false;
 }

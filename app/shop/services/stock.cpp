@@ -16,7 +16,11 @@ constexpr qint64 mostPagesShown = 10, mostPagesSold = 50;
 const Loader<std::vector<StockModel>> stocksProvider{
     [](Ref ref) { return loadHourly<std::vector<StockModel>>(ref, "/stocks"); }};
 
-const Provider<std::optional<qint64>> selectedStockIdProvider{nothingChosen<std::optional<qint64>>};
+// It stays chosen when a session has expired: its user goes on with a form that names this depot.
+const Provider<std::optional<qint64>> selectedStockIdProvider{[](Ref& ref) {
+    ref.watch(userChangesProvider);
+    return std::optional<qint64>{};
+}};
 
 // The known depots serve on while the line is down: entries are typed then, too.
 static Task<std::vector<StockModel>> watchDepots(Ref ref) {

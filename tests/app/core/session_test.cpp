@@ -2,6 +2,7 @@
 
 #include "app/core/unanswered_writes.h"
 #include "tests/app/core/core_fixture.h"
+#include "tests/service/world.h"
 
 using namespace testing;
 
@@ -155,6 +156,17 @@ TEST_F(SessionTest, WhoSignsOutWithoutALineHasSignedOutInEveryWindow) {
     EXPECT_FALSE(otherWindow.read(sessionProvider).session);
     EXPECT_FALSE(isStored());
     otherWindow.close();
+}
+
+TEST_F(SessionTest, StaysInItsShopWhenAnotherOpens) {
+    signIn(logins::employee);
+    const auto shop = state().session->boutiqueActive;
+    auto& jobs = service.world().accountCalled(logins::employee.phone)->memberships;
+    jobs.insert(jobs.begin(), {service.world().shops[1].id, "gerant"});
+    resultOf(refreshSession(providers));
+    EXPECT_EQ(state().session->espaces.size(), 2u);
+    EXPECT_EQ(state().session->boutiqueActive, shop);
+    EXPECT_EQ(providers.read(activeSpaceIdProvider), shop) << "nothing is left to choose";
 }
 
 TEST_F(SessionTest, OpensTheSameShopBeforeItIsChosenAsAfter) {

@@ -29,7 +29,9 @@ Task<void> correct(Context from, qint64 id) {
 }
 
 struct CounterApp : ShopApp {
-    explicit CounterApp(QSize size = {1280, 800}) : ShopApp{logins::owner, size} { open("/comptoir"); }
+    explicit CounterApp(QSize size = {1280, 800}, const Login& user = logins::owner) : ShopApp{user, size} {
+        open("/comptoir");
+    }
 
     server::Shop& shop() { return service.world().shops.front(); }
     std::vector<server::Device> phones(const QString& product) {
@@ -470,6 +472,21 @@ TEST(Counter, ATradedPhoneIsntForgottenWhereTheSellerHasNothingToDoWithTheStock)
     app.type("Montant payé", "");
     record();
     EXPECT_TRUE(app.shows("Vente modifiée : …")) << "the client has it back";
+}
+
+TEST(Counter, WhoWasMovedToAnotherShopSellsNothingOfTheLastOneThere) {
+    CounterApp app{{1280, 800}, logins::employee};
+    const server::Shop &shop = app.service.world().shops[0], &other = app.service.world().shops[1];
+    app.tap("Câble USB-C 1 m…");
+    app.press("F2");
+    app.waitForAnswers();
+    const size_t sold = other.sales.size();
+    app.service.world().accountCalled(logins::employee.phone)->memberships = {{other.id, "gerant"}};
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Vous n’avez plus accès à Jamm Mobile"));
+    EXPECT_TRUE(app.shows("Panier vide"));
+    EXPECT_EQ(other.sales.size(), sold);
+    EXPECT_EQ(app.service.lastRequest("POST /ventes").header("X-Boutique"), QString::number(shop.id));
 }
 
 TEST(Counter, NamesTheDepotThatItSellsFromUnlessItIsTheShopsOwn) {

@@ -65,6 +65,10 @@ TEST_F(StockServiceTest, TheDepotLookedAtIsThePickedOneThenTheUsualOne) {
     providers.set(selectedStockIdProvider, depots[0].id);
     EXPECT_EQ(depot(), depots[0].id);
     EXPECT_EQ(providers.read(stockMovementsPageProvider), 1);
+    service.endAllSessions();
+    resultOf(refreshSession(providers));
+    signIn();
+    EXPECT_EQ(depot(), depots[0].id) << "the forms that come back name it";
     providers.set(selectedStockIdProvider, 999);
     EXPECT_EQ(depot(), depots[1].id);
 
