@@ -83,8 +83,8 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
         if (before && last_ && before->boutiqueActive != last_->boutiqueActive) {
             closeAllOverlays(context());  // the notices tell of the shop that was left
             for (const Toast& notice : told_) showToast(context(), notice);
-            if (!worksFor(*last_, before->boutiqueActive))
-                startPageRound(providers());  // what they hold is that shop's
+            // What the pages hold is for the shop that was left, and would go into the books of the next.
+            if (last_->boutiqueActive && !worksFor(*last_, before->boutiqueActive)) startPageRound(providers());
         }
         if (before && last_ && before->utilisateur.id == last_->utilisateur.id) tellOfLostAccess(*before);
         tellOfKeyStore();

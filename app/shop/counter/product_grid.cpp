@@ -180,7 +180,7 @@ class ProductGrid::State : public ViewState<ProductGrid> {
         const QString depot = otherDepot(context());
         return PageHeader{.title = "Caisse",
                           .subtitle = depot.isEmpty() ? "Cliquez sur un produit ou scannez un IMEI, puis F2."
-                                                      : "Vous vendez depuis le dépôt « " + depot + " ».",
+                                                      : "Vous voyez le dépôt « " + depot + " ».",
                           .actions = {newStock(ButtonLook::Outline)}};
     }
 

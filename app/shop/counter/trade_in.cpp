@@ -9,6 +9,7 @@
 #include "app/shop/parts/device_labels.h"
 #include "app/shop/parts/model_fields.h"
 #include "app/shop/services/imei.h"
+#include "app/shop/services/stock.h"
 #include "app/shop/services/stock_movements.h"
 
 bool entersStock(const Providers& providers) { return canAccess("/stock", providers.read(sessionProvider).session); }
@@ -274,7 +275,7 @@ class TradeInStockEntry::State final : public ViewState<TradeInStockEntry> {
         const std::function<void()> leave = [context] { closeOverlay(context, false); };
         return FormSheet{
             .title = "Entrer son téléphone en stock ?",
-            .subtitle = described(view().phone),
+            .subtitle = joinKnown({described(view().phone), depotNote(context)}),
             .fields = {AmountInputField{.label = "Son prix d’achat",
                                         .control = price_,
                                         .hint = "70000",

@@ -440,6 +440,11 @@ QString otherDepot(const Context& page) {
     return isOwn ? QString{} : (*chosen)->nom;
 }
 
+QString depotNote(const Context& page) {
+    const QString depot = otherDepot(page);
+    return depot.isEmpty() ? QString{} : "Dépôt : " + depot;
+}
+
 // --- Movements
 
 using Movements = PageModel<MouvementStockModel>;

@@ -11,8 +11,9 @@
 
 extern const Loader<std::vector<StockModel>> stocksProvider;
 extern const Provider<std::optional<qint64>> selectedStockIdProvider;  // the one picked, if any
-QString otherDepot(const Context& page);  // the name of the one looked at, when it isn't the shop's own
 extern const Loader<std::optional<StockModel>> selectedStockProvider;  // the one looked at; none in a shop without
+QString otherDepot(const Context& page);  // the name of the one looked at, when it isn't the shop's own
+QString depotNote(const Context& page);   // "Dépôt : Réserve", for whatever acts on it
 
 // --- to sell from: the whole depot, whatever the stock screens are narrowed to
 

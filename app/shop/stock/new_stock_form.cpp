@@ -97,15 +97,16 @@ class NewStockForm::State final : public ViewState<NewStockForm> {
         fields.push_back(Row{.children = {another}});
         const QString label =
             total() > 1 ? QString{"Entrer %1 téléphones"}.arg(formatCount(total())) : "Entrer en stock";
-        return FormSheet{.title = "Nouveau stock",
-                         .subtitle = "Le modèle et le nombre. Les IMEI se tapent à la vente.",
-                         .fields = fields,
-                         .form = &form_,
-                         .onSave = save,
-                         .actions = {{.label = "Annuler",
-                                      .look = ButtonLook::Outline,
-                                      .onTap = actionIf(!form_.isSaving(), [context] { leaveSheet(context); })},
-                                     {.label = label, .isBusy = form_.isSaving(), .onTap = save}}};
+        return FormSheet{
+            .title = "Nouveau stock",
+            .subtitle = joinKnown({"Le modèle et le nombre. Les IMEI se tapent à la vente.", depotNote(context)}),
+            .fields = fields,
+            .form = &form_,
+            .onSave = save,
+            .actions = {{.label = "Annuler",
+                         .look = ButtonLook::Outline,
+                         .onTap = actionIf(!form_.isSaving(), [context] { leaveSheet(context); })},
+                        {.label = label, .isBusy = form_.isSaving(), .onTap = save}}};
     }
 
     View shown(const Line& line) {

@@ -166,7 +166,9 @@ class StockReferenceScreen::State : public ViewState<StockReferenceScreen> {
         const View button = AppButton{
             .label = "Envoyer à une autre boutique", .look = ButtonLook::Outline, .icon = "send", .onTap = send};
         const View figures = figuresOf(detail.resume, seesMargins(context().watch(sessionProvider)));
-        return Column{.gap = gap12, .children = {figures, send ? View{Row{.children = {button}}} : View{}}};
+        const QString depot = depotNote(context());
+        const View place = depot.isEmpty() ? View{} : Text{depot, {.color = themeOf(context()).mutedText}};
+        return Column{.gap = gap12, .children = {place, figures, send ? View{Row{.children = {button}}} : View{}}};
     }
 
     // --- its devices

@@ -18,11 +18,6 @@ Task<std::optional<StockModel>> depotInUse(Context from) {
     co_return depot&& from.isShown() ? std::optional{*depot} : std::nullopt;
 }
 
-QString depotNote(const Context& form) {
-    const QString depot = otherDepot(form);
-    return depot.isEmpty() ? QString{} : "Dépôt : " + depot;
-}
-
 Task<void> enterStock(Context from, std::optional<Rayon> kind) {
     const auto depot = co_await depotInUse(from);
     if (!depot) co_return;

@@ -8,9 +8,6 @@
 // The depot that is looked at. Where there is none the user is told.
 Task<std::optional<StockModel>> depotInUse(Context from);
 
-// For the forms by which goods move: "Dépôt : Réserve", empty for the shop's own.
-QString depotNote(const Context& form);
-
 // Of goods that come in it asks first which kind they are of, unless it is known.
 Task<void> enterStock(Context from, std::optional<Rayon> kind = {});
 Task<void> moveStock(Context from, SensMouvement way, std::optional<ProduitModel> product = {});

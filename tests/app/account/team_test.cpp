@@ -233,7 +233,7 @@ TEST(MyTeam, WhoeverIsRemovedKeepsOnlyWhatTheyTyped) {
     app.type("Nom", "Modou Sarr");
     app.service.world().accountCalled(logins::employee.phone)->memberships.clear();
     app.tap("Enregistrer le client");
-    EXPECT_TRUE(app.shows("Ce compte n’a pas de boutique."));
+    EXPECT_TRUE(app.shows("Vous ne faites pas partie de cette boutique."));
     EXPECT_EQ(app.valueOf("Nom"), "Modou Sarr");
     app.press("Escape");
     app.tap("Abandonner");

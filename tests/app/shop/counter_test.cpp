@@ -489,11 +489,13 @@ TEST(Counter, WhoWasMovedToAnotherShopSellsNothingOfTheLastOneThere) {
     EXPECT_EQ(app.service.lastRequest("POST /ventes").header("X-Boutique"), QString::number(shop.id));
 }
 
-TEST(Counter, NamesTheDepotThatItSellsFromUnlessItIsTheShopsOwn) {
+TEST(Counter, NamesTheDepotThatItShowsUnlessItIsTheShopsOwn) {
     CounterApp app;
     EXPECT_TRUE(app.shows("Cliquez sur un produit ou scannez un IMEI, puis F2."));
     app.providers().set(selectedStockIdProvider, app.shop().depots.back().id);
-    EXPECT_TRUE(app.shows("Vous vendez depuis le dépôt « Réserve »."));
+    EXPECT_TRUE(app.shows("Vous voyez le dépôt « Réserve »."));
+    app.tap("Nouveau stock");
+    EXPECT_TRUE(app.shows("… Dépôt : Réserve"));
 }
 
 // An empty basket shows nothing that was agreed on with the client before.

@@ -158,6 +158,16 @@ TEST(Dashboard, OneCardThatFailsLeavesTheOthersAlone) {
         EXPECT_EQ(app.service.countRequests(line), 1);
 }
 
+TEST(Dashboard, LeadsToTheDepotWhereGoodsAreShort) {
+    DashboardApp app;
+    const server::Id backRoom = app.shop().depots.back().id;
+    for (server::StockItem& item : app.shop().stock) item.threshold = item.depot == backRoom ? 1'000 : 0;
+    app.enter();
+    EXPECT_TRUE(app.shows("Stock sous le seuil"));
+    app.tap("Voir le stock");
+    EXPECT_TRUE(app.isSelected("Réserve"));
+}
+
 TEST(Dashboard, ANewShopBeginsWithItsStock) {
     DashboardApp app;
     server::Shop& shop = app.shop();
