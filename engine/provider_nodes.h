@@ -41,25 +41,35 @@ public:
     void invalidate();  // the next reading makes it anew
     void loadAgain();   // with what it was made from, as far as that is remote; quietly
     void loadAgainIfOld();
-    void discardPending();  // whatever is still under way comes too late from now on
+    void answerByHand();  // the data is about to be set: whatever is still under way comes too late
     [[nodiscard]] Subscription listen(std::function<void()> onChange);
     virtual bool isLoaded() const { return false; }  // it was waited for, and nothing is under way
     virtual bool isOld() const { return false; }
+    virtual std::optional<DateTime> oldSince() const { return {}; }  // when data came that couldn't be loaded again
+    bool isOfService() const { return isOfService_; }                // also if only by what it was made from
     bool isListenedTo() const { return !listeners_.empty(); }
     bool isWatched() const { return isListenedTo() || !dependants_.empty(); }
 
 protected:
     virtual void make(Ref ref) = 0;
-    void changed();               // the value is another one now
-    std::exception_ptr failure_;  // of the last making
-    bool hasNewOwner_ = false;    // the last value was made for somebody else
+    void changed();  // the value is another one now
+    // The data in hand answers what is asked: it stays until something else is, or somebody else asks.
+    void noteAnswer();
+    virtual void forgetAnswer() {}
+    virtual int question() const;  // another number for whoever is made from it to ask something else
+    std::exception_ptr failure_;   // of the last making
+    std::optional<DateTime> answeredAt_;
 
 private:
     friend Ref;
     friend ProviderStore;
     struct Source {
         std::shared_ptr<ProviderNode> node;
-        int version;
+        int version, question;
+    };
+    struct Question {
+        const ProviderNode* source;  // only to be compared: it may be gone
+        int number;
     };
     struct Listener {
         std::function<void()> onChange;
@@ -74,16 +84,20 @@ private:
     bool hasNewerSource();
     bool hasUsed(const std::shared_ptr<ProviderNode>& source) const;  // from this making or the last
     void tellListeners();
+    void reviewOldestShown() const;
     void release();  // lets go of what the last making held
 
     std::weak_ptr<ProviderStore> store_;
     std::vector<Source> sources_;
     std::vector<const ProviderNode*> lastSources_;  // only to be compared: they may be gone
+    std::optional<DateTime> wasOldSince_;
+    std::vector<Question> answered_;  // what the data in hand was made from
     std::vector<ProviderNode*> dependants_;
     std::map<int, Listener> listeners_;
     Freshness freshness_ = Freshness::Unmade;
     int version_ = 0, build_ = 0, lastListener_ = 0, owner_ = 0;
     bool isQueued_ = false, isRemote_ = false, isVisited_ = false;
+    bool isRevision_ = false, isOfService_ = false;
 };
 
 template <class T>

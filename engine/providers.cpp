@@ -13,7 +13,7 @@ void ProviderNode::refresh() {
     }
     if (freshness_ == Freshness::Fresh) return;
     release();
-    hasNewOwner_ = std::exchange(owner_, store->owner) != store->owner;
+    if (std::exchange(owner_, store->owner) != store->owner) forgetAnswer();
     freshness_ = Freshness::Fresh;
     try {
         make(Ref{store, shared_from_this(), build_});
@@ -50,15 +50,29 @@ void ProviderNode::loadAgain(bool (ProviderNode::*isDue)() const) {
     if (changesElsewhere && (this->*isDue)()) invalidate();
 }
 
-void ProviderNode::discardPending() {
+void ProviderNode::answerByHand() {
     if (const auto store = store_.lock()) owner_ = store->owner;
     ++build_;
     if (freshness_ != Freshness::Unmade) freshness_ = Freshness::Fresh;
+    noteAnswer();
 }
+
+void ProviderNode::noteAnswer() {
+    answeredAt_ = now();
+    answered_.clear();
+    for (const Source& source : sources_) answered_.push_back({source.node.get(), source.question});
+}
+
+int ProviderNode::question() const { return isRevision_ ? 0 : version_; }
 
 void ProviderNode::changed() {
     ++version_;
     tellDependants();
+    if (std::exchange(wasOldSince_, oldSince()) != oldSince()) reviewOldestShown();
+}
+
+void ProviderNode::reviewOldestShown() const {
+    if (const auto store = store_.lock()) Providers{store}.invalidate(oldestShownProvider);
 }
 
 void ProviderNode::becomeUnsure() {
@@ -74,8 +88,12 @@ void ProviderNode::watch(const std::shared_ptr<ProviderNode>& source) {
     const auto known =
         std::find_if(sources_.begin(), sources_.end(), [&source](const Source& each) { return each.node == source; });
     if (known != sources_.end() || source->version_ == 0) return;  // it is still being made, and needs this one for it
-    sources_.push_back({source, source->version_});
+    const int question = source->question();
+    isOfService_ |= source->isRemote_ || source->isOfService_;
+    sources_.push_back({source, source->version_, question});
     source->dependants_.push_back(this);
+    const auto before = std::ranges::find(answered_, source.get(), &Question::source);
+    if (before != answered_.end() && before->number != question) forgetAnswer();
 }
 
 bool ProviderNode::hasUsed(const std::shared_ptr<ProviderNode>& source) const {
@@ -95,8 +113,12 @@ void ProviderNode::release() {
 Subscription ProviderNode::listen(std::function<void()> onChange) {
     const int id = ++lastListener_;
     listeners_[id] = {std::move(onChange), version_};
+    if (oldSince()) reviewOldestShown();
     return Subscription{[weak = weak_from_this(), id] {
-        if (const auto node = weak.lock()) node->listeners_.erase(id);
+        const auto node = weak.lock();
+        if (!node) return;
+        node->listeners_.erase(id);
+        if (node->oldSince()) node->reviewOldestShown();
     }};
 }
 
@@ -179,8 +201,26 @@ void Providers::loadAgainWhatIsOld() const {
 }
 
 void Ref::markRemote() const {
+    markRevision();
     if (const auto node = node_.lock()) node->isRemote_ = true;
 }
+void Ref::markRevision() const {
+    if (const auto node = node_.lock()) node->isRevision_ = true;
+}
+
+int countedChanges(Ref& ref) {
+    ref.markRevision();
+    return 0;
+}
+
+std::optional<DateTime> Ref::oldestShown() const {
+    std::optional<DateTime> oldest;
+    for (const auto& node : store_->listenedTo())
+        if (const auto since = node->oldSince(); since && node->isOfService() && (!oldest || since->isBefore(*oldest)))
+            oldest = since;
+    return oldest;
+}
+const Provider<std::optional<DateTime>> oldestShownProvider{[](Ref& ref) { return ref.oldestShown(); }};
 
 bool Ref::isCurrent() const {
     const auto node = node_.lock();

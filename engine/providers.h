@@ -37,12 +37,15 @@ struct Loader {
     NodeFinder<Loader, Key> findNode = nodeOf<Loader, Key>;
 };
 
-// Loading, data or a failure. The last data stays while it loads again, and after a failure.
+// Loading, data or a failure. The last data stays while the same is loaded again, and after a failure. It goes as soon
+// as something else is asked for: when a provider that the loader watches has another value (a depot, a page, a
+// filter), or a loader that it watches has lost its own data for such a reason.
 template <class T>
 struct Loaded {
     std::shared_ptr<const T> data;
     std::exception_ptr failure;
     bool isLoading = true;
+    std::optional<DateTime> oldSince = {};  // when the data came, if loading it again has failed since
 
     bool hasData() const { return data != nullptr; }
     bool hasFailed() const { return failure != nullptr; }
@@ -108,7 +111,6 @@ protected:
     template <class Source, class... Key>
     std::shared_ptr<ProviderNode> node(const Source& source, const Key&... key) const;
 
-private:
     std::shared_ptr<ProviderStore> store_;
 };
 
@@ -127,8 +129,14 @@ public:
     template <class T, class K, class... Key>
     Task<T> watchLoaded(const Loader<T, K>& loader, Key... key) const;
 
-    bool isCurrent() const;   // false once the value was made anew or let go
-    void markRemote() const;  // the value comes from the service: see loadAgainWhatIsOld
+    // The last data of the loader whose body this is, while the same is asked again.
+    template <class T>
+    std::shared_ptr<const T> lastData() const;
+
+    bool isCurrent() const;     // false once the value was made anew or let go
+    void markRemote() const;    // the value comes from the service: see loadAgainWhatIsOld
+    void markRevision() const;  // another value asks for the same again
+    std::optional<DateTime> oldestShown() const;
 
 private:
     void watchNode(const std::shared_ptr<ProviderNode>& source) const;
@@ -137,5 +145,12 @@ private:
     std::weak_ptr<ProviderNode> node_;
     int build_;
 };
+
+// When the oldest of the service's data came that is watched although it couldn't be loaded again since.
+extern const Provider<std::optional<DateTime>> oldestShownProvider;
+
+// The body of a provider that counts changes made elsewhere. Loaders that watch it ask for the same again.
+//     const Provider<int> salesRevisionProvider{countedChanges};
+int countedChanges(Ref& ref);
 
 #include "engine/providers_impl.h"

@@ -23,22 +23,31 @@ public:
 private:
     void make(Ref ref) override {
         begun_ = uptime();
-        this->set({this->hasNewOwner_ ? nullptr : lastData(), nullptr, true});
+        this->set({lastData(), nullptr, true, this->oldSince()});
         start(run(std::static_pointer_cast<LoadedNode>(this->shared_from_this()), std::move(ref)));
     }
 
     static Task<void> run(std::shared_ptr<LoadedNode> self, Ref ref) {
-        std::shared_ptr<const T> data = self->lastData();
+        std::optional<T> answer;
         std::exception_ptr failure;
         try {
-            T answer = co_await self->body_(ref);
-            data = unchangedOr(std::move(data), std::move(answer));
+            answer.emplace(co_await self->body_(ref));
         } catch (...) {
             failure = std::current_exception();
         }
         if (!ref.isCurrent()) co_return;  // a late answer is dropped
         self->ended_ = uptime();
-        self->set({std::move(data), failure, false});
+        const auto last = self->lastData();
+        if (!answer) co_return self->set({last, failure, false, last ? self->answeredAt_ : std::nullopt});
+        self->noteAnswer();
+        self->set({unchangedOr(last, *std::move(answer)), nullptr, false});
+    }
+
+    int question() const override { return question_; }
+    void forgetAnswer() override {
+        if (!lastData()) return;
+        ++question_;
+        this->set({nullptr, nullptr, true});
     }
 
     bool isLoaded() const override { return this->value_ && !this->value_->isLoading; }
@@ -50,6 +59,8 @@ private:
         const double age = uptime() - ended_;
         return age > (this->value_->hasFailed() ? youngFailure : std::max(young, timesItTook * (ended_ - begun_)));
     }
+
+    std::optional<DateTime> oldSince() const override { return this->value_ ? this->value_->oldSince : std::nullopt; }
 
     // Equal data keeps its address, so that nothing is built again for it.
     static std::shared_ptr<const T> unchangedOr(std::shared_ptr<const T> last, T answer) {
@@ -63,6 +74,7 @@ private:
 
     std::function<Task<T>(Ref)> body_;
     double begun_ = 0, ended_ = 0;
+    int question_ = 0;
 };
 
 template <class T, class Key>
@@ -153,7 +165,7 @@ template <class T, class Key>
 void Providers::setData(const Loader<T, Key>& loader, const std::type_identity_t<Key>& key,
                         std::type_identity_t<T> data) const {
     const auto changed = node(loader, key);
-    changed->discardPending();
+    changed->answerByHand();
     valueIn<Loaded<T>>(changed).set({std::make_shared<const T>(std::move(data)), nullptr, false});
 }
 
@@ -200,4 +212,11 @@ Task<T> Ref::watchLoaded(const Loader<T, K>& loader, Key... key) const {
     self.watchNode(watched);
     if (failure) std::rethrow_exception(failure);
     co_return std::move(*data);
+}
+
+template <class T>
+std::shared_ptr<const T> Ref::lastData() const {
+    const auto self = node_.lock();
+    const auto* last = self ? valueIn<Loaded<T>>(self).peek() : nullptr;
+    return last ? last->data : nullptr;
 }

@@ -424,8 +424,10 @@ const Provider<ApiClient> apiClientProvider{[](Ref& ref) {
     return ApiClient{ref};
 }};
 
-const Provider<int> shopDataRevisionProvider{[](Ref&) { return 0; }}, goodsRevisionProvider{[](Ref&) { return 0; }},
-    hourProvider{[](Ref&) { return 0; }};
+const Provider<int> shopDataRevisionProvider{countedChanges}, goodsRevisionProvider{countedChanges},
+    hourProvider{countedChanges};
+
+const Provider<QDate> todayProvider{[](Ref&) { return now().date(); }};
 
 ApiClient watchShopData(Ref& ref) {
     ref.watch(shopDataRevisionProvider);

@@ -10,6 +10,9 @@
 ApiClient watchGoods(Ref& ref);
 extern const Provider<int> goodsRevisionProvider, hourProvider;
 
+// The present day. Loaders whose question holds "today" watch it, and at midnight every page is built again.
+extern const Provider<QDate> todayProvider;
+
 // For data that hardly changes: it is loaded again once an hour, which `hourProvider` counts, and with another session.
 // It tells nothing of how old a page is.
 //     const Loader<Tips> tipsProvider{[](Ref ref) { return loadHourly<Tips>(ref, "/astuces"); }};

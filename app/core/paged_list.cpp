@@ -18,7 +18,7 @@ void noteReadFurther(const Providers& providers, ListIdentity list) {
     providers.set(readingProvider, {currentLocation(providers), list, uptime()});
 }
 
-void noteBegun(const Providers& providers, ListIdentity list) {
+void noteLeft(const Providers& providers, ListIdentity list) {
     if (providers.read(readingProvider).list == list) providers.set(readingProvider, {});
 }
 

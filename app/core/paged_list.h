@@ -1,9 +1,9 @@
 #pragma once
 
-#include "app/core/api_client.h"
+#include "app/core/loading.h"
 
 // Lists that the service gives page by page, and that grow while they are scrolled. Screens watch one like any loader;
-// every write to shop data has it begin again with its first page.
+// every write to shop data has it loaded again, as far as it was read.
 //
 //     Task<PageModel<VenteModel>> fetchSalesPage(Providers providers, SalesFilters filters, qint64 page);
 //     const PagedList<PageModel<VenteModel>, SalesFilters> salesListProvider = pagedList<fetchSalesPage>();
@@ -15,12 +15,16 @@ struct PagedListState {
     // The records of all pages so far. They grow at their end for everybody who holds them: a copy for each page would
     // cost the more the further one scrolls.
     std::shared_ptr<Records> all;
+    size_t firstCount;  // of these, on the first page
     bool isLoadingMore = false;
     QString loadMoreError = {};
 
     explicit PagedListState(Page first = {})
-        : page{std::move(first)}, all{std::make_shared<Records>(std::exchange(page.elements, {}))} {}
+        : page{std::move(first)},
+          all{std::make_shared<Records>(std::exchange(page.elements, {}))},
+          firstCount{all->size()} {}
     bool hasMore() const { return page.pageCourante < page.dernierePage; }
+    void add(Page next);
     template <class Change>  // other than by growing: a page that is on its way is asked for again
     void changeRecords(const Change& change) {
         isLoadingMore = false;
@@ -55,9 +59,13 @@ Filters nothingChosen(Ref& ref) {
 template <class Page, class Filters>
 Task<void> loadMore(Providers providers, const PagedList<Page, Filters>& list, std::type_identity_t<Filters> filters);
 
-// Whether somebody has just scrolled far down a list of the page shown. Loaded again it would begin with its first
-// page, and its reader would have to scroll down again.
+// Whether somebody has just scrolled far down a list of the page shown. To load it again takes many requests.
 bool isListReadFurther(const Providers& providers);
+
+// Keeps its first page alone, once nobody reads it any more: whoever comes back begins there.
+template <class Page, class Filters>
+void leaveList(const Providers& providers, const PagedList<Page, Filters>& list,
+               const std::type_identity_t<Filters>& filters);
 
 // --- after a write, with the record that its answer carries: what is on the screen shows it at once, whether or not it
 // can be loaded again
@@ -97,16 +105,36 @@ void showChange(const Providers& providers, const Loader<T, Key>& loader, const 
 
 using ListIdentity = void (*)();  // a list's way to fetch a page
 void noteReadFurther(const Providers& providers, ListIdentity list);
-void noteBegun(const Providers& providers, ListIdentity list);
+void noteLeft(const Providers& providers, ListIdentity list);
+
+// Where rows have come meanwhile, the next page begins with some that are known.
+template <class Page>
+void PagedListState<Page>::add(Page next) {
+    page = std::move(next);
+    Records added = std::exchange(page.elements, {});
+    const auto isSame = [](const auto& row, const auto& known) {
+        if constexpr (requires { row.id; })
+            return row.id == known.id;
+        else
+            return row == known;
+    };
+    for (const auto& known : *all) std::erase_if(added, [&](const auto& row) { return isSame(row, known); });
+    std::ranges::move(added, std::back_inserter(*all));
+}
 
 template <auto fetch, class Page, class Filters>
 constexpr PagedList<Page, Filters> pagedListOf(Task<Page> (*)(Providers, Filters, qint64), const char* failureText) {
-    const auto loadFirst = [](Ref ref, Filters filters) -> Task<PagedListState<Page>> {
+    const auto load = [](Ref ref, Filters filters) -> Task<PagedListState<Page>> {
         watchShopData(ref);
-        noteBegun(ref, ListIdentity(fetch));
-        co_return PagedListState<Page>{co_await fetch(ref, filters, 1)};
+        ref.watch(todayProvider);  // filters such as "this week" mean others then
+        const auto shown = ref.lastData<PagedListState<Page>>();
+        const qint64 last = shown ? shown->page.pageCourante : 1;
+        PagedListState<Page> list{co_await fetch(ref, filters, 1)};
+        for (qint64 next = 2; next <= last && list.hasMore() && ref.isCurrent(); ++next)
+            list.add(co_await fetch(ref, filters, next));
+        co_return list;
     };
-    return {{loadFirst}, fetch, failureText};
+    return {{load}, fetch, failureText};
 }
 
 template <auto fetch>
@@ -131,10 +159,9 @@ Task<void> loadMore(Providers providers, const PagedList<Page, Filters>& list, s
     state.loadMoreError.clear();
     providers.setData(list, filters, state);
     const auto growing = current().data;
-    decltype(Page::elements) added;
+    std::optional<Page> next;
     try {
-        state.page = co_await list.fetch(providers, filters, state.page.pageCourante + 1);
-        added = std::exchange(state.page.elements, {});
+        next = co_await list.fetch(providers, filters, state.page.pageCourante + 1);
     } catch (const ApiException& failure) {
         state.loadMoreError = failure.message;
     } catch (...) {
@@ -146,17 +173,21 @@ Task<void> loadMore(Providers providers, const PagedList<Page, Filters>& list, s
     } catch (...) {
     }
     if (current().data != growing) co_return;
-    // Where rows have come meanwhile, the next page begins with some that are known.
-    const auto isSame = [](const auto& row, const auto& known) {
-        if constexpr (requires { row.id; })
-            return row.id == known.id;
-        else
-            return row == known;
-    };
-    for (const auto& known : *state.all) std::erase_if(added, [&](const auto& row) { return isSame(row, known); });
-    std::ranges::move(added, std::back_inserter(*state.all));
+    if (next) state.add(*std::move(next));
     state.isLoadingMore = false;
     providers.setData(list, filters, std::move(state));
+}
+
+template <class Page, class Filters>
+void leaveList(const Providers& providers, const PagedList<Page, Filters>& list,
+               const std::type_identity_t<Filters>& filters) {
+    noteLeft(providers, ListIdentity(list.fetch));
+    const auto* known = providers.peek(list, filters);
+    if (!known || !known->hasData() || known->isLoading || (*known)->page.pageCourante < 2) return;
+    PagedListState<Page> first = **known;
+    first.changeRecords([&first](auto& all) { all.resize(std::min(all.size(), first.firstCount)); });
+    first.page.pageCourante = 1;
+    providers.setData(list, filters, std::move(first));
 }
 
 template <class Page, class Filters, class Record>

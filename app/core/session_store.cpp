@@ -109,7 +109,7 @@ void endSession(const Providers& providers) {
     countSession(providers);
 }
 
-const Provider<int> sessionRevisionProvider{[](Ref&) { return 0; }};
+const Provider<int> sessionRevisionProvider{countedChanges};
 const Provider<qint64> currentUserProvider{[](Ref& ref) {
     const auto& stored = ref.watch(storedSessionProvider);
     return stored.hasData() && *stored ? (*stored)->utilisateur.id : 0;

@@ -14,6 +14,10 @@ View stacked(std::vector<View> parts, double gap) { return Column{.gap = gap, .c
 bool isNarrowed(const ListPage& page) {
     return page.search.text.isSet() || std::ranges::any_of(page.filters, &ListFilter::isOn);
 }
+bool isAnotherChoice(const ListPage& before, const ListPage& now) {
+    return before.side != now.side || before.search.text.value != now.search.text.value ||
+           !std::ranges::equal(before.filters, now.filters, {}, &ListFilter::chosen, &ListFilter::chosen);
+}
 std::function<void()> showingAll(const ListPage& page) {
     return [search = page.search, filters = page.filters] {
         search.field.setText({});  // it may still wait to be searched for
@@ -137,7 +141,7 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
     void opened() override { askForRows(); }
     void updated(const NarrowListPage& previous) override {
         const ListPage& before = previous.page;
-        if (before.side != list().side) page_ = 1;
+        if (isAnotherChoice(before, list())) page_ = 1;
         if (before.rows.count != list().rows.count || before.rows.source.paging.isLoading) hasAsked_ = false;
         askForRows();
     }
@@ -240,31 +244,20 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
 class ListPage::State : public ViewState<ListPage> {
     void opened() override { followPaging(); }
     void updated(const ListPage&) override { followPaging(); }
+    void closed() override {
+        if (const auto& onLeft = view().rows.source.onLeft) onLeft();
+    }
 
     void followPaging() {
         const ListPaging& paging = view().rows.source.paging;
-        isComingBack_ = isComingBack();
-        if ((isSearchingFurther() || isComingBack_) && !paging.isLoading && paging.error.isEmpty())
-            afterFrame(paging.onMore);
+        if (isSearchingFurther() && !paging.isLoading && paging.error.isEmpty()) afterFrame(paging.onMore);
 
-        if (!view().rows.source.state.isLoading && !isComingBack_) {
+        if (!view().rows.source.state.isLoading) {
             last_ = view();
             wait_.stop();
         } else if (last_ && !wait_.isRunning()) {
-            wait_ = after(isComingBack_ ? usualPatience : 300ms, [this] { last_.reset(), rebuild(); });
+            wait_ = after(300ms, [this] { last_.reset(), rebuild(); });
         }
-    }
-
-    // After every change a list begins again with its first page. If the user had scrolled or searched beyond that,
-    // the last rows stay for a moment, until the list has come as far again.
-    bool isComingBack() {
-        const ListPaging& paging = view().rows.source.paging;
-        if (view().rows.source.state.isLoading || !paging.error.isEmpty()) return false;
-        if (!last_ || last_->side != view().side || paging.loaded >= last_->rows.source.paging.loaded) return false;
-        const auto choice = [](const ListFilter& filter) { return std::pair{filter.isOn, filter.chosen}; };
-        if (!std::ranges::equal(view().filters, last_->filters, {}, choice, choice)) return false;
-        if (paging.unsearched > 0) return view().rows.count < last_->rows.count;
-        return isWideLayout(context()) && view().rows.count < std::min<qint64>(paging.total, rowsDownToTheEdge());
     }
 
     // One tap looks through so many rows at most, up to the next that matches: a whole book takes minutes.
@@ -280,15 +273,9 @@ class ListPage::State : public ViewState<ListPage> {
                view().rows.count == further_.found && view().search.text.value == further_.text;
     }
 
-    int rowsDownToTheEdge() {
-        const double window = context().bounds().height();
-        return int(last_->rows.count * (scroll_.offset() + window) / (scroll_.end() + window));
-    }
-
     // While one types, the last rows stay for a moment: mostly the next ones are there by then.
     ListPage shown() {
-        const bool isWaiting = last_ && (view().rows.source.state.isLoading || isComingBack_);
-        ListPage page = isWaiting ? *last_ : view();
+        ListPage page = last_ && view().rows.source.state.isLoading ? *last_ : view();
         page.lead = view().lead;
         page.search = view().search;
         page.search.field = search_;
@@ -311,7 +298,6 @@ class ListPage::State : public ViewState<ListPage> {
 
     std::optional<ListPage> last_;
     const TextControl search_;
-    bool isComingBack_ = false;
     struct {
         QString text;
         int found = 0;

@@ -38,11 +38,24 @@ struct ListSearch {
     TextControl field = {};  // the page's own
 };
 
+// What a filter is set to, whatever its kind.
+struct AnyChoice {
+    std::any value = {};
+    bool (*isSame)(const std::any&, const std::any&) = nullptr;
+    bool operator==(const AnyChoice& other) const {
+        return isSame == other.isSame && (!isSame || isSame(value, other.value));
+    }
+};
+template <class T>
+AnyChoice anyChoice(const T& value) {
+    return {value, [](const std::any& a, const std::any& b) { return *std::any_cast<T>(&a) == *std::any_cast<T>(&b); }};
+}
+
 struct ListFilter {
     View chips;
     bool isOn = false;
     std::function<void()> clear = {};
-    size_t chosen = 0;  // of a few, by its index
+    AnyChoice chosen = {};
 };
 template <class T>
 using Choices = std::vector<std::pair<QString, std::type_identity_t<T>>>;
@@ -67,6 +80,7 @@ struct ListPaging {
 struct ListSource {
     LoadState state = {};
     std::function<void()> onRetry = {};  // loads the list anew
+    std::function<void()> onLeft = {};   // its page was closed
     ListPaging paging = {};
 };
 
@@ -182,22 +196,18 @@ View chipRow(std::vector<View> chips);
 
 template <class T>
 ListFilter filterBy(const Chosen<T>& kept, View chips) {
-    return {std::move(chips), kept.isSet(), [kept] { kept.set({}); }};
+    return {std::move(chips), kept.isSet(), [kept] { kept.set({}); }, anyChoice(kept.value)};
 }
 
 template <class T>
 ListFilter filterBy(const Context& page, const Chosen<T>& kept, const Choices<T>& choices) {
     std::vector<View> chips;
-    size_t chosen = 0;
     for (const auto& [label, value] : choices) {
         const bool isChosen = kept.value == value;
-        if (isChosen) chosen = chips.size();
         const T next = isChosen ? T{} : value;
         chips.push_back(choiceChip(page, label, isChosen, [set = kept.set, next] { set(next); }));
     }
-    ListFilter filter = filterBy(kept, chipRow(std::move(chips)));
-    filter.chosen = chosen;
-    return filter;
+    return filterBy(kept, chipRow(std::move(chips)));
 }
 
 template <class Page, class Filters>
@@ -206,7 +216,8 @@ auto listed(const Context& page, const PagedList<Page, Filters>& list, const std
     using Record = typename decltype(Page::elements)::value_type;
     const auto& known = page.watch(list, filters);
     ListSource source{.state = loadStateOf(known, failureText),
-                      .onRetry = [page, &list, filters] { page.providers().invalidate(list, filters); }};
+                      .onRetry = [page, &list, filters] { page.providers().invalidate(list, filters); },
+                      .onLeft = [page, &list, filters] { leaveList(page, list, filters); }};
     if (!known.hasData()) return Listed<Record>{{}, source};
     source.paging = {.total = known->page.total,
                      .loaded = std::ssize(*known->all),

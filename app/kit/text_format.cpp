@@ -92,7 +92,7 @@ QString clockSuffix(const std::optional<DateTime>& time) {
 
 int daysFromToday(const DateTime& time) { return int(time.toLocal().date().daysTo(now().date())); }
 
-static QString ageOf(const DateTime& date) {
+QString ageOf(const DateTime& date) {
     const QString time = formatClockTime(date);
     switch (daysFromToday(date)) {
         case 0: return "de " + time;

@@ -26,6 +26,7 @@ QString formatRelativeTime(const std::optional<DateTime>& time);  // il y a 5 mi
 QString formatClockTime(const DateTime& time);                    // 09:05
 QString clockSuffix(const std::optional<DateTime>& time);         // " · 09:05"; empty when only the day is known
 int daysFromToday(const DateTime& time);                          // 1 is yesterday
+QString ageOf(const DateTime& time);                              // de 09:05, d'hier 09:05, du 03/12 09:05
 QString offlineBannerText(const OfflineState& state);             // Hors ligne — données de 09:05
 
 // Joins the known facts: "Noir · 128 Go". Absent or empty ones leave no gap.

@@ -56,7 +56,7 @@ TEST(Providers, TellListenersOnceATurnAndOnlyOfAnotherValue) {
     EXPECT_THAT(told, ElementsAre(true));
 }
 
-TEST(Providers, ALoaderDropsALateAnswerAndKeepsItsLastDataMeanwhile) {
+TEST(Providers, ALoaderDropsALateAnswerAndKeepsItsLastDataWhileTheSameIsAsked) {
     ManualClock clock;
     const Providers shop;
     shop.set(price, 300);
@@ -86,11 +86,58 @@ TEST(Providers, NobodySeesWhatWasLoadedForSomebodyElse) {
 
     shop.changeOwner();
     EXPECT_TRUE(shop.read(slowName, 7).hasData()) << "it doesn't depend on the user";
-    shop.set(price, 50);
+    shop.invalidate(slowName, 7);
     EXPECT_FALSE(shop.read(slowName, 7).hasData());
-    clock.advance(50ms);
+    clock.advance(100ms);
     shop.invalidate(slowName, 7);
     EXPECT_TRUE(shop.read(slowName, 7).hasData());
+}
+
+namespace {
+
+bool areGoodsLost = false;
+const Provider<int> depot{[](Ref&) { return 1; }}, goodsRevision{countedChanges};
+const Loader<QString> depotName{[](Ref ref) -> Task<QString> { co_return QString{"depot %1"}.arg(ref.watch(depot)); }};
+const Loader<QString> goods{[](Ref ref) -> Task<QString> {
+    ref.watch(goodsRevision);
+    const QString name = co_await ref.watchLoaded(depotName);
+    co_await delay(100ms);
+    if (areGoodsLost) throw std::runtime_error{"nobody answers"};
+    co_return "goods of " + name;
+}};
+
+}  // namespace
+
+TEST(Providers, DataStaysWhileTheSameIsAskedAndGoesWithTheQuestion) {
+    ManualClock clock;
+    const Providers shop;
+    const auto shownAfter = [&](Millis wait) {
+        shop.read(goods);
+        clock.advance(wait);
+        const auto& now = shop.read(goods);
+        return now.hasData() ? *now : QString{now.hasFailed() ? "failed" : "loading"};
+    };
+    areGoodsLost = false;
+    EXPECT_EQ(shownAfter(100ms), "goods of depot 1");
+    const DateTime loaded = now();
+
+    areGoodsLost = true;
+    shop.set(goodsRevision, 1);
+    EXPECT_EQ(shownAfter(0ms), "goods of depot 1");
+    EXPECT_EQ(shownAfter(100ms), "goods of depot 1");
+    EXPECT_TRUE(shop.read(goods).hasFailed());
+    EXPECT_EQ(shop.read(goods).oldSince, loaded);
+    shop.invalidate(goods);
+    EXPECT_EQ(shop.read(goods).oldSince, loaded) << "it is still old while it is tried again";
+
+    shop.set(depot, 2);
+    shop.set(goodsRevision, 2);
+    EXPECT_EQ(shownAfter(0ms), "loading");
+    EXPECT_EQ(shownAfter(100ms), "failed");
+    areGoodsLost = false;
+    shop.invalidate(goods);
+    EXPECT_EQ(shownAfter(100ms), "goods of depot 2");
+    EXPECT_EQ(shop.read(goods).oldSince, std::nullopt);
 }
 
 TEST(Providers, LoadWaitsForTheDataOrTheFailure) {
@@ -217,6 +264,32 @@ TEST(Providers, WhatOthersChangeIsLoadedAgainForWhoeverComesBackToIt) {
     shop.loadAgainWhatIsWatched();
     clock.advance(100ms);
     EXPECT_EQ(timesAsked, 4);
+}
+
+TEST(Providers, TellWhenTheOldestDataCameThatIsShownAndCannotBeRenewed) {
+    ManualClock clock;
+    const Providers shop;
+    isDown = false;
+    std::optional<DateTime> told;
+    const Subscription notice = shop.listen([&] { told = shop.read(oldestShownProvider); }, oldestShownProvider);
+    Subscription screen = shop.listen([] {}, stock);
+    clock.advance(100ms);
+    const DateTime loaded = now();
+    isDown = true;
+    clock.advance(1min);
+    shop.loadAgainWhatIsWatched();
+    clock.advance(100ms);
+    EXPECT_EQ(told, loaded);
+    screen = {};
+    clock.advance(1ms);
+    EXPECT_EQ(told, std::nullopt) << "nobody sees it any more";
+    screen = shop.listen([] {}, stock);
+    clock.advance(1ms);
+    EXPECT_EQ(told, loaded);
+    isDown = false;
+    shop.loadAgainWhatIsWatched();
+    clock.advance(100ms);
+    EXPECT_EQ(told, std::nullopt);
 }
 
 TEST(Providers, WhatIsMadeOfOldDataBeginsWithThoseOfNow) {

@@ -80,9 +80,19 @@ std::vector<View> sectionsOf(const FactureModel& invoice, const Theme& theme) {
 class InvoiceDetailScreen::State : public ViewState<InvoiceDetailScreen> {
     enum class Work { None, Sharing, Printing, Deleting };
 
-    Task<void> leaveProgram(Work kind, FactureModel invoice) {
+    // The sale may have been paid since the page last knew it. Without a line, what is shown has to do.
+    Task<FactureModel> asItIsNow(FactureModel shown) {
+        try {
+            co_return co_await providers().load(invoiceByIdProvider, shown.id);
+        } catch (const std::exception&) {
+        }
+        co_return shown;
+    }
+
+    Task<void> leaveProgram(Work kind, FactureModel shown) {
         const bool isPrinting = kind == Work::Printing;
         const auto busy = markMeanwhile(work_, kind);
+        const FactureModel invoice = co_await asItIsNow(shown);
         try {
             const QByteArray pdf = co_await loadInvoicePdf(providers(), invoice);
             const QString file = invoice.numero + ".pdf";

@@ -102,8 +102,10 @@ static void leaveMoneyOnly(CashBoxesModel& boxes) {
     std::erase_if(boxes.caisses, [](const CashBoxModel& box) { return box.isForProfits(); });
 }
 
+static const Provider<bool> isForOwnerProvider{[](Ref& ref) { return seesMargins(ref.watch(sessionProvider)); }};
+
 const Loader<CashBoxesModel> cashBoxesProvider{[](Ref ref) -> Task<CashBoxesModel> {
-    const bool isForOwner = seesMargins(ref.watch(sessionProvider));
+    const bool isForOwner = ref.watch(isForOwnerProvider);
     CashBoxesModel boxes = co_await watchShopData(ref).get<CashBoxesModel>("/caisses");
     if (!isForOwner) leaveMoneyOnly(boxes);
     co_return boxes;
@@ -111,7 +113,7 @@ const Loader<CashBoxesModel> cashBoxesProvider{[](Ref ref) -> Task<CashBoxesMode
 
 // The service's own lines tell what each sale has cost and brought in.
 const Loader<CashBoxFile, qint64> cashBoxProvider{[](Ref ref, qint64 id) -> Task<CashBoxFile> {
-    const bool isForOwner = seesMargins(ref.watch(sessionProvider));
+    const bool isForOwner = ref.watch(isForOwnerProvider);
     CashBoxFile file = co_await watchShopData(ref).get<CashBoxFile>(pathOf(id));
     if (!isForOwner) std::erase_if(file.lignes, [](const CashMovementModel& line) { return line.isAutomatic(); });
     co_return file;

@@ -38,7 +38,10 @@ const PagedList<DebtsPage, DebtFilters> debtsListProvider = pagedList<fetchDebts
 
 QStringList searchedTextsOf(const DetteModel& debt) { return {debt.tiers.value_or(""), debt.notes.value_or("")}; }
 
-const Provider<DebtFilters> debtFiltersProvider{nothingChosen<DebtFilters>};
+const Provider<DebtFilters> debtFiltersProvider{[](Ref& ref) {
+    ref.markRevision();  // the balances are the same, whatever the filters
+    return nothingChosen<DebtFilters>(ref);
+}};
 
 const Provider<QString> debtSearchProvider{nothingChosen<QString>};
 

@@ -67,8 +67,7 @@ Task<std::optional<Sender>> currentSender(Providers providers) {
 
 const Loader<std::vector<PendingStockEntry>> pendingEntriesProvider{[](Ref ref) -> Task<PendingStockEntries> {
     const auto shop = ref.watch(currentShopProvider);
-    const auto& session = ref.watch(sessionProvider).session;
-    if (!session) co_return PendingStockEntries{};
+    if (ref.watch(currentUserProvider) == 0) co_return PendingStockEntries{};
     const Queue queue = ref.read(queueProvider);
     PendingStockEntries entries = co_await readEntries(queue);
     std::erase_if(entries, [&](const PendingStockEntry& entry) {

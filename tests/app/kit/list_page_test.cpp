@@ -86,6 +86,22 @@ TEST(ListPage, AsksAgainAfterTheListHasBegunAgain) {
     EXPECT_TRUE(app.waitUntil([&] { return list.asked == 3; }));
 }
 
+TEST(ListPage, BeginsWithTheFirstPageOfWhatIsSearchedOrChosen) {
+    Fixture list;
+    TestApp app{list.view(), {}, phone};
+    const auto narrow = [&](const QString& search, int choice) {
+        app.tap("Suivant");
+        EXPECT_TRUE(app.shows("Page 2 sur 3"));
+        list.page.search.text.value = search;
+        list.page.filters = {{.isOn = true, .chosen = anyChoice(choice)}};
+        app.show(list.view());
+        EXPECT_TRUE(app.shows("Page 1 sur 3"));
+    };
+    narrow("", 1);
+    narrow("Awa", 1);
+    narrow("Awa", 2);
+}
+
 TEST(ListPage, SaysWhyThereIsNothing) {
     for (const bool isWide : {true, false}) {
         Fixture list;
@@ -163,27 +179,6 @@ TEST(ListPage, GrowsWhileAWideWindowIsScrolled) {
     EXPECT_EQ(list.asked, 0);
     app.scrollTo("Vente 100");
     EXPECT_GE(list.asked, 1);
-}
-
-TEST(ListPage, StaysWhereItWasScrolledToWhileItBeginsAgain) {
-    ManualClock clock;
-    Fixture list;
-    list.loaded = 100, list.total = 200;
-    TestApp app{list.view(true)};
-    app.scrollTo("Vente 50");
-    const auto reload = [&](int loaded) {
-        list.loaded = loaded;
-        app.show(list.view(true));
-    };
-    reload(20);
-    EXPECT_TRUE(app.shows("Vente 50"));
-    EXPECT_TRUE(app.waitUntil([&] { return list.asked == 1; }));
-    reload(60);
-    EXPECT_TRUE(app.shows("Vente 50"));
-
-    reload(20);
-    clock.advance(20s);
-    EXPECT_TRUE(app.hides("Vente 50")) << "when the others don't come";
 }
 
 TEST(ListPage, IsLoadedAgainForWhoComesBackLater) {

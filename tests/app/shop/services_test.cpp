@@ -58,7 +58,7 @@ TEST_F(ShopServicesTest, ARecordThatANewerOneMovesToTheNextPageIsListedOnce) {
     EXPECT_EQ(sales(), 39);
 }
 
-TEST_F(ShopServicesTest, AListGrowsPageByPageAndBeginsAgainAfterAWrite) {
+TEST_F(ShopServicesTest, AListGrowsPageByPageAndIsLoadedAgainAsFarAsItWasRead) {
     const auto grow = [this] { return loadMore(providers, debtsListProvider, {}); };
     ASSERT_EQ(debts().all->size(), 20);
     service.failWith(422, "GET /dettes", 1);
@@ -82,13 +82,18 @@ TEST_F(ShopServicesTest, AListGrowsPageByPageAndBeginsAgainAfterAWrite) {
     EXPECT_LT(debts().page.balances.creances, owed);
     service.letGo();
     resultOf(whole(overtaken));
-    EXPECT_EQ(debts().all->size(), 20) << "the late page belongs to the list before the write";
+    EXPECT_EQ(debts().all->size(), 40) << "the late page belongs to the list before the write";
 
     service.holdBack("GET /dettes", 1);
     noteShopDataChange(providers);
-    const Task<void> asked = grow();  // by somebody who has come to the end while it begins again
+    const Task<void> asked = grow();  // by somebody who has come to the end while it is loaded again
     service.letGo();
     resultOf(whole(asked));
+    EXPECT_EQ(debts().all->size(), 60);
+
+    leaveList(providers, debtsListProvider, {});
+    EXPECT_EQ(debts().all->size(), 20);
+    resultOf(grow());
     EXPECT_EQ(debts().all->size(), 40);
 }
 
