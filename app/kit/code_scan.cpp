@@ -105,17 +105,17 @@ bool isShift(const QKeyEvent& key) {  // or another that only changes what is pr
     return (key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_ScrollLock) || key.key() == Qt::Key_AltGr;
 }
 
-// Password managers type as fast as a gun, and what signs in may look like a serial number.
-bool isOfSignIn(const QString& typed) {
-    static const QRegularExpression email{"^\\S+@\\S+\\.\\S+$"};
+// Password managers type as fast as a gun, and so comes what was typed while the program was busy.
+bool isText(const QString& typed) {
+    static const QRegularExpression wordsOrEmail{"\\s|^\\S+@\\S+\\.\\S+$"};
     const QWidget* field = QApplication::focusWidget();
-    return (field && field->inputMethodHints() & Qt::ImhHiddenText) || email.match(typed).hasMatch();
+    return (field && field->inputMethodHints() & Qt::ImhHiddenText) || wordsOrEmail.match(typed).hasMatch();
 }
 
 QString deviceNumberIn(const QString& typed) {
     static const QRegularExpression serial{"^(?=.*\\d).{8,}$"};  // a word is none
     const QString number = readBarcode(typed);
-    return isValidImei(number) || (serial.match(number).hasMatch() && !isOfSignIn(typed)) ? number : QString{};
+    return isValidImei(number) || (serial.match(number).hasMatch() && !isText(typed)) ? number : QString{};
 }
 
 QString textIn(const QWidget* field) {
@@ -127,7 +127,7 @@ QString textIn(const QWidget* field) {
 bool isOtherBarcode(const Context& within, const QString& typed) {
     static const QRegularExpression other{"^(?!221\\d{9}$)(\\d{12,13}|\\d{18,}|1P.{6,})$"}, misread{"^\\d{14,17}$"};
     const QString code = azertyDigitFormatter({}, {typed}).text;
-    if (isOfSignIn(typed)) return false;
+    if (isText(typed)) return false;
     const bool isAlone = textIn(QApplication::focusWidget()) == code;
     return other.match(code).hasMatch() ||
            (misread.match(code).hasMatch() && (!isAlone || focusedFieldAccepts(within, ",")));

@@ -183,11 +183,12 @@ TEST(ScanGun, LeavesWhatAPersonTypedWhileTheProgramWasBusy) {
     const TextControl address;
     TestApp app{inWindow(LabelledTextField{.label = "Adresse", .control = address})};
     app.tap("Adresse");
-    app.scan("12 rue de Dakar", 1ms);
-    EXPECT_EQ(address.text(), "12 rue de Dakar");
+    app.scan("Villa 12, Fann ", 1ms);
+    EXPECT_TRUE(app.hides("Aucun numéro n’est attendu ici."));
+    app.scan("BP1234567", 1ms);
     EXPECT_TRUE(app.shows("Aucun numéro n’est attendu ici."));
     app.scan(imei);
-    EXPECT_EQ(address.text(), "12 rue de Dakar");
+    EXPECT_EQ(address.text(), "Villa 12, Fann BP1234567");
 }
 
 TEST(ScanGun, SavesNothingByAnotherBarcodeOfTheBox) {
