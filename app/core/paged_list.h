@@ -107,18 +107,14 @@ using ListIdentity = void (*)();  // a list's way to fetch a page
 void noteReadFurther(const Providers& providers, ListIdentity list);
 void noteLeft(const Providers& providers, ListIdentity list);
 
-// Where rows have come meanwhile, the next page begins with some that are known.
+// Where rows have come meanwhile, the next page begins with some that are known. Only an identifier tells them: two
+// expenses may be equal.
 template <class Page>
 void PagedListState<Page>::add(Page next) {
     page = std::move(next);
     Records added = std::exchange(page.elements, {});
-    const auto isSame = [](const auto& row, const auto& known) {
-        if constexpr (requires { row.id; })
-            return row.id == known.id;
-        else
-            return row == known;
-    };
-    for (const auto& known : *all) std::erase_if(added, [&](const auto& row) { return isSame(row, known); });
+    if constexpr (requires { added.front().id; })
+        for (const auto& known : *all) std::erase_if(added, [&](const auto& row) { return row.id == known.id; });
     std::ranges::move(added, std::back_inserter(*all));
 }
 

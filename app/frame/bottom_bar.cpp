@@ -5,6 +5,7 @@
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/popovers.h"
 #include "app/kit/screen.h"
+#include "engine/views/tab_stops.h"
 
 namespace {
 
@@ -168,7 +169,7 @@ View BottomBar::build(Context& context) const {
                                         .fill = theme.background,
                                         .border = {theme.border, 1, Qt::TopEdge},
                                         .shadow = {faded(theme.foreground, 0.1), 14, -3}}};
-        return Stack{{ground, Box{.height = 56, .child = buttons}}};
+        return Stack{{ground, Box{.height = 56, .child = TabGroup{buttons}}}};
     }
     const int last = context.read(lastMark);
     if (selected >= 0) context.providers().set(lastMark, selected);
@@ -180,7 +181,7 @@ View BottomBar::build(Context& context) const {
                    .border = {theme.hairline},
                    .radius = 31,
                    .shadow = {faded(Qt::black, 0.1), 12, 4},
-                   .child = Stack{{mark, buttons}}};
+                   .child = Stack{{mark, TabGroup{buttons}}}};
     const Layer ground{.takesInput = false, .child = Box{.height = 70, .fill = floatingGround(theme)}};
     const Box bar{.padding = {16, 0, 16, 8},
                   .child = Row{.gap = 10, .children = {Expanded{pill}, MenuButton{quickActions, true}}}};

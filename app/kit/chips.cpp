@@ -141,6 +141,9 @@ View SegmentTabs::build(Context& context) const {
                 .radius = 6,
                 .child = Box{.height = 26, .padding = {gap8, 0}, .child = Row{.gap = 6, .children = {icon, text}}}}});
     }
-    return Row{.children = {Box{
-                   .height = 32, .padding = 3, .fill = theme.muted, .radius = theme.controlRadius, .child = segments}}};
+    return Row{.children = {Box{.height = 32,
+                                .padding = 3,
+                                .fill = theme.muted,
+                                .radius = theme.controlRadius,
+                                .child = TabGroup{.child = segments, .isChoice = true}}}};
 }

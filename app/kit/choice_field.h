@@ -32,7 +32,8 @@ struct ChoiceField {
                                                 .isRefused = !choice.error().isEmpty(),
                                                 .onTap = [choice = choice, next] { choice.choose(next); }});
         }
-        return FieldWithError{.label = label, .field = TabGroup{chips}, .help = help, .entry = choice};
+        return FieldWithError{
+            .label = label, .field = TabGroup{.child = chips, .isChoice = true}, .help = help, .entry = choice};
     }
 };
 
@@ -50,6 +51,6 @@ struct EitherField {
                     choice.choose(isThisFirst);
                 }};
         };
-        return TabGroup{buttonRow({button(first, true), button(second, false)})};
+        return TabGroup{.child = buttonRow({button(first, true), button(second, false)}), .isChoice = true};
     }
 };

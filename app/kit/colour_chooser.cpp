@@ -50,7 +50,8 @@ class ColourChooser::State : public ViewState<ColourChooser> {
         return Column{
             .gap = gap12,
             .children = {FieldWithError{.label = "Couleur",
-                                        .field = TabGroup{Wrap{.gap = gap8, .rowGap = gap8, .children = chips}},
+                                        .field = TabGroup{.child = Wrap{.gap = gap8, .rowGap = gap8, .children = chips},
+                                                          .isChoice = true},
                                         .entry = view().colour},
                          isOther_ ? other : View{}}};
     }

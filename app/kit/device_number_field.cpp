@@ -7,6 +7,7 @@
 #include "app/kit/code_scan.h"
 #include "app/kit/input_filters.h"
 #include "app/kit/text_fields.h"
+#include "engine/views/tab_stops.h"
 
 namespace {
 
@@ -83,7 +84,9 @@ View DeviceCodeChoice::build(Context&) const {
         return AppButton{
             .label = name, .isChosen = each == kind, .onTap = [onChanged = onChanged, each] { onChanged(each); }};
     };
-    const View choices = buttonRow({choice("IMEI", DeviceCode::Imei), choice("N° de série", DeviceCode::SerialNumber)});
+    const View choices = TabGroup{
+        .child = buttonRow({choice("IMEI", DeviceCode::Imei), choice("N° de série", DeviceCode::SerialNumber)}),
+        .isChoice = true};
     return FieldWithError{.label = label, .field = choices, .help = note};
 }
 

@@ -4,7 +4,7 @@
 #include "engine/providers.h"
 
 // While somebody looks over the owner's shoulder, these hide their amounts, all at once: the whole budget, its cash
-// boxes and its history. Expenses and the shop's figures are shown, since people work with them.
+// boxes, its history and the shop's figures beside it. Expenses are shown, since people work with them.
 
 extern const Provider<bool> hideAmountsProvider;
 QString maskedMoney(std::optional<double> amount, bool isHidden);  // •••••• F

@@ -197,7 +197,7 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
                  .title = list().title, .onBack = [context] { popOrGoDashboard(context); }, .actions = actions},
              search && !isBesideTitle ? View{Box{.padding = {gap16, 0, gap16, gap12}, .child = search}} : View{},
              Box{.height = 1, .fill = themeOf(context).hairline},
-             Expanded{Scroll{.control = scroll_, .child = content}}},
+             Expanded{Scroll{.control = scroll_, .child = Provide<RowsOnPage>{{firstRow(), endRow()}, content}}}},
             0);
     }
 

@@ -105,6 +105,28 @@ struct Listed {
         return isKnown ? std::optional{totalsOf(*records)} : std::nullopt;
     }
 };
+
+// The rows that a page of the list shows: a narrow window has twenty on each.
+struct RowsOnPage {
+    int first = 0, end = std::numeric_limits<int>::max();
+    bool operator==(const RowsOnPage&) const = default;
+};
+
+// What is summed up of these rows alone.
+template <class Record, class Totals>
+struct PageTotals {
+    Listed<Record> list;
+    Totals (*totalsOf)(const std::vector<Record>&);
+    std::function<View(const std::optional<Totals>& totals)> look;
+
+    View build(Context& context) const {
+        const auto [first, end] = context.find<RowsOnPage>();
+        const int count = list.records ? int(list.records->size()) : 0;
+        if (first == 0 && end >= count) return look(list.summed(totalsOf));
+        const auto begin = list.records->begin();
+        return look(totalsOf({begin + std::min(first, count), begin + std::min(end, count)}));
+    }
+};
 template <class Page, class Filters>
 auto listed(const Context& page, const PagedList<Page, Filters>& list, const std::type_identity_t<Filters>& filters,
             const QString& failureText);

@@ -3,6 +3,7 @@
 #include "app/core/navigation.h"
 #include "app/kit/badges.h"
 #include "app/kit/figures.h"
+#include "app/kit/page_layout.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 
@@ -21,7 +22,8 @@ View SummaryTiles::build(Context& context) const {
     const QString files = formatCountOf(now.nombreCreances + now.nombreDettes, "dossier");
     const QString owed = "On vous doit " + formatMoney(now.creances) + " · vous devez " + formatMoney(now.dettes);
     const QString worth = "Stock " + formatMoney(now.valeurStock) + " + on vous doit − vous devez";
-    return tileGrid(
+    return summaryGrid(
+        period,
         {tile("Ventes", now.chiffreAffaires, "shopping-bag", sales, "Bénéfice " + formatMoney(now.benefice), "/ventes"),
          tile("Argent reçu", now.montantEncaisse, "wallet", "encaissé", "Espèces, Wave, Orange Money…", "/budget"),
          tile("Dettes", now.creances, "hand-coins", files, owed, "/dettes"),
@@ -29,9 +31,17 @@ View SummaryTiles::build(Context& context) const {
               formatCount(now.unitesEnStock) + " en stock", worth, "/budget")});
 }
 
-View tileGrid(std::vector<View> tiles) {
-    return Measured{[tiles = std::move(tiles)](Context&, QSizeF room) -> View {
-        const int columns = room.width() < 560 ? 1 : room.width() < 880 ? 2 : 4;
-        return Grid{.columns = columns, .gap = gap16, .rowGap = gap16, .children = tiles};
+View summaryGrid(const QString& period, const std::vector<View>& tiles) {
+    return Measured{[=](Context&, QSizeF room) -> View {
+        const auto pair = [&](const QString& caption, size_t first) -> View {
+            const Grid grid{.columns = room.width() < 560 ? 1 : 2,
+                            .gap = gap16,
+                            .rowGap = gap16,
+                            .children = {tiles[first], tiles[first + 1]}};
+            return Column{.gap = gap8, .children = {SectionCaption{caption}, grid}};
+        };
+        const int columns = room.width() < 880 ? 1 : 2;
+        return Grid{
+            .columns = columns, .gap = gap16, .rowGap = gap16, .children = {pair(period, 0), pair("En ce moment", 2)}};
     }};
 }

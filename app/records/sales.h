@@ -141,7 +141,8 @@ struct BasketLine {
     std::optional<QString> supplierName;
     bool imeiWaived = false;  // the units were recorded without an IMEI
     std::optional<LineWarranty> warranty;
-    quint64 key = 0;  // tells it from the others while the sale is typed
+    bool isPriceTyped = false;  // it holds for all the line's phones, whatever they cost by themselves
+    quint64 key = 0;            // tells it from the others while the sale is typed
 
     bool operator==(const BasketLine&) const = default;
 };

@@ -11,6 +11,7 @@ class QWidget;
 // to what is selected, or else to the first.
 struct TabGroup {
     View child;
+    bool isChoice = false;  // of one of them: the arrows choose it
     static OpenedPart open();
 };
 

@@ -81,7 +81,7 @@ protected:
             QAbstractButton::keyPressEvent(event);
         else if ((isEnter && !isSwitch()) || opensBy(event->key()))
             click();
-        else if (!goBeside(event->key()) && !isTakenAbove(event->keyCombination()))
+        else if (!isTakenAbove(event->keyCombination()))
             event->ignore();
     }
     void mousePressEvent(QMouseEvent* event) override {
@@ -145,26 +145,6 @@ private:
         click();
     }
 
-    // The radio buttons or tabs of one group have the nearest common part around them.
-    bool goBeside(int key) {
-        const int step = key == Qt::Key_Left || key == Qt::Key_Up ? -1 : key == Qt::Key_Right || key == Qt::Key_Down;
-        const QAccessible::Role role = part().spokenRole();
-        if (step == 0 || (role != QAccessible::RadioButton && role != QAccessible::PageTab)) return false;
-        std::vector<QWidget*> group;
-        for (const Part* around = &part(); group.size() < 2; around = around->parent()) {
-            if (!around || around->blocksKeysBelow()) return false;
-            group = tabStopsWithin(*around);
-            std::erase_if(group, [role](const QWidget* each) {
-                const Part* other = partOn(each);
-                return !other || other->spokenRole() != role;
-            });
-        }
-        const size_t count = group.size(), now = std::ranges::find(group, this) - group.begin();
-        QWidget& next = *group[(now + count + step) % count];
-        next.setFocus(Qt::TabFocusReason);
-        reveal(*partOn(&next));
-        return true;
-    }
     bool isTakenAbove(QKeyCombination key) {
         for (Part* around = part().parent(); around && !around->blocksKeysBelow(); around = around->parent())
             if (around->takesKey(key)) return true;
@@ -307,6 +287,9 @@ class TabGroupPart final : public WrappingPart<TabGroup> {
         const auto go = [&](size_t to) {
             stops[to]->setFocus(Qt::TabFocusReason);
             reveal(*partOn(stops[to]));
+            const QAccessible::State state = partOn(stops[to])->spokenState();
+            auto* choice = qobject_cast<QAbstractButton*>(stops[to]);
+            if (view().isChoice && choice && !state.checked && !state.selected) choice->click();
             return true;
         };
         switch (static_cast<QKeyEvent&>(event).key()) {

@@ -286,7 +286,7 @@ class FeedFilterColumn::State final : public ViewState<FeedFilterColumn> {
         };
         Wrap pills{.gap = gap8, .rowGap = gap8, .children = {pill("Tout", {})}};
         for (const auto& [label, kind] : feedKinds) pills.children.push_back(pill(label, {kind}));
-        return FieldWithError{.label = "Type d’annonce", .field = pills};
+        return FieldWithError{.label = "Type d’annonce", .field = TabGroup{pills}};
     }
 
     View brands(Context& context, const FilterEdit& edit) {

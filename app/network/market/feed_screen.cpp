@@ -10,6 +10,7 @@
 #include "app/network/market/pages.h"
 #include "app/network/parts/listing_parts.h"
 #include "app/network/services/market.h"
+#include "engine/views/tab_stops.h"
 
 namespace {
 
@@ -281,7 +282,7 @@ class NarrowFeed::State final : public ViewState<NarrowFeed> {
             row.children.push_back(Expanded{KindTile{kindEntries()[i], [this, i] {
                                                          if (shown_[i]->isShown()) scroll_.glideToTop(*shown_[i]);
                                                      }}});
-        return row;
+        return TabGroup{row};
     }
 
     View shelf(int index, const QString& subtitle, const Loader<std::vector<PublicationModel>>& listings) {

@@ -9,6 +9,7 @@
 #include "app/kit/screen.h"
 #include "app/kit/text_fields.h"
 #include "app/network/parts/emojis.h"
+#include "engine/views/tab_stops.h"
 
 namespace {
 
@@ -132,7 +133,8 @@ class EmojiPanel::State final : public ViewState<EmojiPanel> {
         return Box{.width = 304,
                    .height = 252,
                    .child = Column{.gap = gap8,
-                                   .children = {tabs, Box{.padding = {gap8, 0}, .child = Text{title, titleStyle}},
+                                   .children = {TabGroup{.child = tabs, .isChoice = true},
+                                                Box{.padding = {gap8, 0}, .child = Text{title, titleStyle}},
                                                 Expanded{keyed(title, Scroll{.child = grid})}}}};
     }
 

@@ -8,6 +8,7 @@
 #include "app/network/orders/order_review.h"
 #include "app/network/services/orders.h"
 #include "engine/views/spoken.h"
+#include "engine/views/tab_stops.h"
 
 namespace {
 
@@ -94,7 +95,7 @@ struct StarsInput {
                              .child = Box{.padding = 6, .child = star(i <= rating, size, theme)}};
             stars.children.push_back(choice);
         }
-        return stars;
+        return TabGroup{.child = stars, .isChoice = true};
     }
 };
 

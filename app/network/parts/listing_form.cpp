@@ -8,6 +8,7 @@
 #include "app/kit/toggles.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/market.h"
+#include "engine/views/tab_stops.h"
 
 View ListingKindField::build(Context&) const {
     static const struct {
@@ -26,7 +27,10 @@ View ListingKindField::build(Context&) const {
                                choice.choose(kind);
                            }});
     }
-    return FieldWithError{.label = "Nature de l’annonce", .field = buttonRow(buttons), .help = meaning, .entry = kind};
+    return FieldWithError{.label = "Nature de l’annonce",
+                          .field = TabGroup{.child = buttonRow(buttons), .isChoice = true},
+                          .help = meaning,
+                          .entry = kind};
 }
 
 class BrandField::State final : public ViewState<BrandField> {
@@ -73,7 +77,8 @@ class BrandField::State final : public ViewState<BrandField> {
                                                 brand().choose({});
                                                 name_.focus();
                                             }});
-        return FieldWithError{.label = view().label, .field = chips, .entry = brand()};
+        return FieldWithError{
+            .label = view().label, .field = TabGroup{.child = chips, .isChoice = true}, .entry = brand()};
     }
 
     // A brand may be typed before the list of brands is there: its field then stays, and keeps the focus.

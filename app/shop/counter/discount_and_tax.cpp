@@ -6,6 +6,7 @@
 #include "app/kit/screen.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/toggles.h"
+#include "engine/views/tab_stops.h"
 
 View DiscountTaxBlock::build(Context& context) const {
     const Theme& theme = themeOf(context);
@@ -51,9 +52,12 @@ View DiscountTaxBlock::build(Context& context) const {
     }
     const View amount = Column{
         .gap = gap12,
-        .children = {Box{.padding = {0, 0, 0, gap12}, .child = discount},  // its refusal stands there
-                     Row{.gap = gap8, .children = {unit("En %", true), unit(QString{"En "} + currencyName, false)}}}};
-    return Column{.gap = gap12, .children = {isExchange ? View{} : amount, tax, sums}};
+        .children = {
+            Box{.padding = {0, 0, 0, gap12}, .child = discount},  // its refusal stands there
+            TabGroup{
+                .child = Row{.gap = gap8, .children = {unit("En %", true), unit(QString{"En "} + currencyName, false)}},
+                .isChoice = true}}};
+    return Column{.gap = gap12, .children = {amount, tax, sums}};
 }
 
 View discountSection(SaleFormState& sale) {
@@ -64,6 +68,5 @@ View discountSection(SaleFormState& sale) {
                           .openLabel = "Remise et TVA",
                           .isOpen = !sale.discount.error().isEmpty(),
                           .closedHint = joinKnown({discount, totals.taxRate > 0 ? QString{"TVA 18 %"} : QString{}}),
-                          .child = DiscountTaxBlock{&sale, totals, draft.isDiscountInPercent, draft.deal.has_value(),
-                                                    sale.discount.error()}};
+                          .child = DiscountTaxBlock{&sale, totals, draft.isDiscountInPercent, sale.discount.error()}};
 }

@@ -7,7 +7,6 @@ struct DiscountTaxBlock {
     SaleFormState* sale;
     SaleTotals totals;
     bool isInPercent = true;
-    bool isExchange = false;  // a discount would change nothing
     QString error = {};
     bool operator==(const DiscountTaxBlock&) const = default;
     View build(Context& context) const;

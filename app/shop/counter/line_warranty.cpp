@@ -3,6 +3,7 @@
 #include "app/kit/chips.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/screen.h"
+#include "engine/views/tab_stops.h"
 
 namespace {
 
@@ -37,7 +38,8 @@ class WarrantySheet::State : public ViewState<WarrantySheet> {
         return FormSheet{
             .title = "Garantie",
             .subtitle = view().product,
-            .fields = {Text{"Tout sauf l’écran, offerte."}, FieldWithError{.label = "Durée", .field = choices}, none},
+            .fields = {Text{"Tout sauf l’écran, offerte."},
+                       FieldWithError{.label = "Durée", .field = TabGroup{.child = choices, .isChoice = true}}, none},
             .saveLabel = "Valider",
             .onSave = [this] {
                 close(LineWarranty{"hors_ecran", days_});

@@ -4,13 +4,15 @@
 #include "app/kit/form_sheet.h"
 #include "app/kit/input_filters.h"
 #include "app/kit/screen.h"
+#include "engine/views/part.h"
+#include "engine/views/stage.h"
 #include "engine/views/tab_stops.h"
 
 namespace {
 
 struct PaymentOptionTile {
     ModePaiement method;
-    bool isSelected = false;
+    bool isSelected = false, isLow = false;
     std::function<void()> onTap;
 
     View build(Context& context) const {
@@ -24,8 +26,10 @@ struct PaymentOptionTile {
         const View texts = Column{
             .children = {
                 Text{labelOf(method), {.weight = 600, .color = ink, .maxLines = 2, .lineHeight = 1.3}},
-                Text{kindOf(method),
-                     {.size = theme.text.extraSmall, .color = faded(ink, 0.75 + 0.25 * chosen), .maxLines = 2}}}};
+                isLow
+                    ? View{}
+                    : Text{kindOf(method),
+                           {.size = theme.text.extraSmall, .color = faded(ink, 0.75 + 0.25 * chosen), .maxLines = 2}}}};
         const View content = Box{.padding = {gap12, 6},
                                  .child = Row{.gap = gap12,
                                               .children = {Icon{iconOf(method), 20, ink}, Expanded{texts},
@@ -55,7 +59,8 @@ struct PaymentSheet {
 class PaymentSheet::State : public ViewState<PaymentSheet> {
     void opened() override {
         method_ = view().last->method;
-        received_.setText(groupDigitsWithDots(QString::number(std::min(view().last->part.value_or(due()), due()))));
+        const qint64 received = std::min(view().last->part.value_or(due()), due());
+        received_.setText(received > 0 ? groupDigitsWithDots(QString::number(received)) : "");
         received_.selectAll();
     }
 
@@ -105,11 +110,13 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
     }
 
     View methods() {
-        Grid methods{.columns = 2, .gap = gap12, .rowGap = gap12};
+        const QWidget& window = context().part()->stage();
+        const bool isLow = window.height() < 520 && window.width() >= 640;  // all are to be in sight above the amount
+        Grid methods{.columns = isLow ? 3 : 2, .gap = gap12, .rowGap = gap12};
         for (const ModePaiement each : membersOf<ModePaiement>())
             methods.children.push_back(
-                PaymentOptionTile{each, each == method_, [this, each] { method_ = each, rebuild(); }});
-        return FieldWithError{.label = "Mode de paiement", .field = TabGroup{methods}};
+                PaymentOptionTile{each, each == method_, isLow, [this, each] { method_ = each, rebuild(); }});
+        return FieldWithError{.label = "Mode de paiement", .field = TabGroup{.child = methods, .isChoice = true}};
     }
 
     View amountField() {

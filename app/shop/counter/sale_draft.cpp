@@ -47,7 +47,6 @@ void removeLine(SaleDraft& draft, quint64 key) {
 
 void removeTradeIn(SaleDraft& draft, quint64 key) {
     std::erase_if(draft.deal->phones, [key](const TradeInPhone& phone) { return phone.key == key; });
-    draft.deal->goods.clear();  // what the client adds has to be agreed on again
     if (draft.deal->phones.empty()) draft.deal.reset();
 }
 
@@ -66,13 +65,17 @@ std::optional<QString> noteOfExchange(const SaleDraft& draft) {
     return "Repris en échange : " + phones.join(" ; ") + ".";
 }
 
-bool isPhoneGivenBack(const SaleDraft& draft) {
-    if (!draft.corrected || draft.corrected->exchanged() < 1) return false;
+static bool hadExchange(const SaleDraft& draft) { return draft.corrected && draft.corrected->exchanged() > 0; }
+
+bool isNew(const TradeInPhone& phone, const SaleDraft& draft) {
+    if (!hadExchange(draft)) return true;
     const QString notes = draft.corrected->notes.value_or(QString{});  // name it until a colleague enters it into stock
-    const auto mayBeTheSame = [&notes](const TradeInPhone& phone) {
-        return phone.isInStock || !phone.imei || notes.contains(*phone.imei);
-    };
-    return !draft.deal || std::ranges::none_of(draft.deal->phones, mayBeTheSame);
+    return !phone.isInStock && phone.imei && !notes.contains(*phone.imei);
+}
+
+bool isPhoneGivenBack(const SaleDraft& draft) {
+    const auto isOther = [&draft](const TradeInPhone& phone) { return isNew(phone, draft); };
+    return hadExchange(draft) && (!draft.deal || std::ranges::all_of(draft.deal->phones, isOther));
 }
 
 void keepPayment(SaleDraft& draft) {
@@ -182,6 +185,11 @@ QString goodsRefusal(const SaleDraft& draft) {
     return saleFormTotals(draft).discountExceedsSubtotal() ? "La remise dépasse le montant du panier." : "";
 }
 
+// And nobody is named who does.
+bool owesMore(const SaleDraft& draft) { return !draft.client && amountPaid(draft) < amountDueNow(draft); }
+
+bool isPaidBefore(const SaleDraft& draft) { return draft.corrected && !draft.isPaymentTyped; }
+
 }  // namespace
 
 QString checkoutRefusal(const SaleDraft& draft) {
@@ -207,7 +215,12 @@ QString saleRefusal(const SaleDraft& draft) {
         return isExchange(draft) ? "Le montant payé dépasse le complément à payer."
                                  : "Le montant payé dépasse le total de la vente.";
     if (*paid > 0 && !draft.method) return "Choisissez le mode de paiement du client.";
-    return *paid < amountDueNow(draft) && !draft.client ? debtNeedsClient : QString{};
+    return owesMore(draft) && !isPaidBefore(draft) ? debtNeedsClient : QString{};
+}
+
+QString paymentRefusal(const SaleDraft& draft) {
+    if (!owesMore(draft) || !isPaidBefore(draft)) return {};
+    return "Payé avant la correction. Tapez ce que le client a payé en tout, ou choisissez-le s’il doit le reste.";
 }
 
 // --- What is sent

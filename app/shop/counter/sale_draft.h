@@ -27,6 +27,9 @@ void removeTradeIn(SaleDraft& draft, quint64 key);
 // The client's payment is agreed on for these goods. For others it has to be asked for again.
 void agreeOn(SaleDraft& draft, TradeInDeal deal);
 bool isExchangeOpen(const SaleDraft& draft);
+
+// A corrected sale doesn't name the phones of its exchange: one that nothing tells from them is taken for one of them.
+bool isNew(const TradeInPhone& phone, const SaleDraft& draft);
 bool isPhoneGivenBack(const SaleDraft& draft);  // that of the corrected sale: it is still in stock
 
 // Names the phones traded in, for the colleague who enters them into stock. The client's papers show it as well.
@@ -56,6 +59,7 @@ void inferMissingPrice(SaleDraft& draft);
 // The refusal, in words for the user; empty when nothing is wrong.
 QString checkoutRefusal(const SaleDraft& draft);  // before the client is asked for the money
 QString saleRefusal(const SaleDraft& draft);      // before it is sent
+QString paymentRefusal(const SaleDraft& draft);   // of the amount that was paid before the correction
 extern const QString debtNeedsClient;             // the refusal that choosing a client mends
 
 SaleRequest saleRequest(const SaleDraft& draft);  // of one that isn't refused

@@ -130,6 +130,9 @@ void endSale(SaleFormState& sale) {
     sale.isCorrection() || isPaymentTold ? sale.record() : sale.checkOut();
 }
 
+// What is recorded as paid is in sight where the sale is recorded.
+QString methodOf(const SaleDraft& draft) { return draft.method ? " · " + labelOf(*draft.method) : QString{}; }
+
 QString captionOf(const SaleDraft& draft) {
     if (draft.deal) return "Complément, échange déduit";
     return QString{"%1 appareil(s)"}.arg(draft.lines.size()) + (draft.hasTax ? ", TTC" : "");
@@ -171,7 +174,7 @@ View saleFormPage(SaleFormState& sale) {
         .children = {ScannedImeiEntry{&sale}, devices(sale, isWide), exchange(sale, theme), buyer(sale, theme),
                      discountSection(sale), payment(sale), hasError ? View{DestructiveAlert{sale.error()}} : View{}}};
     const View bottom = TotalActionBar{.amount = amount,
-                                       .caption = captionOf(sale.draft()),
+                                       .caption = captionOf(sale.draft()) + methodOf(sale.draft()),
                                        .label = isCorrection ? "Enregistrer" : "Enregistrer la vente",
                                        .isBusy = sale.isEnding(),
                                        .onTap = record};
@@ -180,7 +183,7 @@ View saleFormPage(SaleFormState& sale) {
                                          : isCorrection ? "Elle sera remplacée par une vente corrigée, à la même date."
                                                         : "Le stock sort et la marge se calcule.",
                              .actions = buildFormActions({.label = isCorrection ? "Enregistrer" : "Vendre",
-                                                          .total = amount,
+                                                          .total = amount + methodOf(sale.draft()),
                                                           .isBusy = sale.isEnding(),
                                                           .onCancel = [context] { leaveSheet(context); },
                                                           .onSave = record}),

@@ -43,7 +43,9 @@ void updateText(const QString& text, const TextControl& field) {
 }
 
 void read(const LineFields& fields, BasketLine& line) {
-    line.unitPrice = typedNumber(fields.price.text()).value_or(0);
+    const qint64 price = typedNumber(fields.price.text()).value_or(0);
+    line.isPriceTyped |= line.unitPrice != price;
+    line.unitPrice = price;
     if (line.product.suiviImei) line.imeis = typedNumbers(fields);
 }
 
@@ -179,7 +181,11 @@ Task<void> SaleFormState::lookUpTyped(QString number) {
     try {
         const PhoneForSale phone = co_await findPhoneForSale(providers(), number);
         typedPhones_[number] = phone;
-    } catch (const std::exception&) {  // a failed look-up doesn't hold up the sale
+        if (!phone.inStock || !isShown()) co_return;
+        const quint64 typedIn = lineOfTypedNumber();
+        add([&phone](auto& lines, auto& prices) { giveOwnPrice(lines, *phone.inStock, prices); });
+        if (typedIn) fields_[typedIn].numbers.back().focus();  // the phone may have left with its field
+    } catch (const std::exception&) {                          // a failed look-up doesn't hold up the sale
     }
 }
 
@@ -328,7 +334,9 @@ Task<void> SaleFormState::editTradeInNow() {
                              .deal = draft_.deal,
                              .isOpenAgain = isExchangeOpen(draft_),
                              .numbersInSale = numbersIn(draft_.lines),
-                             .isRepeated = draft_.corrected && draft_.corrected->exchanged() > 0};
+                             .corrected = draft_.corrected && draft_.corrected->exchanged() > 0
+                                              ? draft_.corrected->saleDate()
+                                              : std::nullopt};
     const auto deal = co_await openTradeInEditor(context(), start);
     if (deal && isShown()) changeDraft([&](SaleDraft& draft) { agreeOn(draft, *deal); });
 }
@@ -359,12 +367,14 @@ void SaleFormState::addScanned(const StockDeviceMatch& device) {
     });
 }
 
+quint64 SaleFormState::lineOfTypedNumber() {
+    for (const BasketLine& line : draft_.lines)
+        if (std::ranges::any_of(fieldsOf(line).numbers, &TextControl::hasFocus)) return line.key;
+    return 0;
+}
+
 bool SaleFormState::nameUnnumbered(const QString& number) {
-    const auto isAsked = [this](const BasketLine& line) {
-        return std::ranges::any_of(fieldsOf(line).numbers, &TextControl::hasFocus);
-    };
-    const auto asked = std::ranges::find_if(draft_.lines, isAsked);
-    const quint64 line = asked == draft_.lines.end() ? 0 : asked->key;
+    const quint64 line = lineOfTypedNumber();
     bool isNamed = false;
     add([&](auto& lines, auto&) { isNamed = nameUnnumberedUnit(lines, number, line); });
     return isNamed;
@@ -503,7 +513,7 @@ Task<bool> SaleFormState::confirmCorrection() {
 Task<void> SaleFormState::recordNow() {
     if (draft_.lines.empty() || isBusy() || !co_await isExchangeAgreed()) co_return;
     changeDraft(inferMissingPrice);
-    if (refuses(saleRefusal(draft_))) co_return;
+    if (refuses(saleRefusal(draft_)) || !form_.accepts({{amountPaid, paymentRefusal(draft_)}})) co_return;
     if (isCorrection() && !co_await confirmCorrection()) co_return;
     if (!isShown() || isBusy()) co_return;
 
@@ -539,7 +549,7 @@ Task<void> SaleFormState::finishSale(VenteModel sale) {
     const SaleDraft sold = draft_;
     beginSale({});
     for (const TradeInPhone& phone : sold.deal ? sold.deal->phones : std::vector<TradeInPhone>{})
-        if (!phone.isInStock && isShown()) co_await openTradeInStockEntry(context(), phone);
+        if (isNew(phone, sold) && isShown()) co_await openTradeInStockEntry(context(), phone);
     if (isShown() && isPhoneGivenBack(sold)) co_await openTradeInReturn(context());
     if (!isShown()) co_return;
     showToast(context(), {isCorrection() ? "Vente modifiée : " + sale.numero + "."

@@ -152,6 +152,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         BasketLine line = view().edit.line.value_or(BasketLine{});
         line.product = **model_;
         line.quantity = quantity();
+        line.isPriceTyped |= line.unitPrice != price();
         line.unitPrice = price();
         line.imeis = numbers_;
         line.offStock = isOffStock_;

@@ -144,15 +144,17 @@ View SalesListScreen::build(Context& context) const {
     for (const PeriodeVentes each : membersOf<PeriodeVentes>()) periods.push_back({labelOf(each), each});
     const auto sales = listed(context, salesListProvider, context.watch(salesFiltersProvider),
                               "Les ventes n’ont pas pu être chargées.");
-    const auto totals = sales.summed(totalsOf);
+    const auto totals = [isWide = isWideLayout(context), hasMargin = seesMargins(context.watch(sessionProvider)),
+                         period = period.value](const std::optional<SalesPageTotals>& totals) {
+        return isWide ? totalsStrip(totals, hasMargin) : totalsTiles(totals, period);
+    };
     return ListPage{
         .title = "Ventes",
         .subtitle = "Chaque vente sort le stock, fige la marge et ouvre une créance si le client n’a pas tout réglé.",
         .search = {"Numéro de vente ou client…", chosenIn(context, salesFiltersProvider, &SalesFilters::search), 350ms},
         .add = {"Nouvelle vente", [context] { start(openNewSale(context)); }, "Enregistrer une vente"},
         .filters = {filterBy(context, period, periods)},
-        .summary = isWideLayout(context) ? totalsStrip(totals, seesMargins(context.watch(sessionProvider)))
-                                         : totalsTiles(totals, period.value),
+        .summary = PageTotals<VenteModel, SalesPageTotals>{sales, totalsOf, totals},
         .rows = rowsOf(context, sales, salesTable, saleRow),
         .empty = {.icon = "shopping-bag",
                   .title = "Aucune vente",

@@ -78,10 +78,11 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
     Task<void> checkPhone(TradeInPhone phone) {
         const PendingInput phones = form_.pendingAddition();
         const auto isWanted = [this, key = phone.key] { return isShown() && find(key) != phones_.end(); };
-        const bool isInStock = startedWith().isRepeated && co_await isInOwnStock(providers(), *phone.imei);
-        const QString refusal = isInStock ? "" : co_await imeiIntakeBlocker(providers(), *phone.imei, isWanted);
+        const auto& then = startedWith().corrected;
+        const bool wasEntered = then && co_await wasEnteredSince(providers(), *phone.imei, *then);
+        const QString refusal = wasEntered ? "" : co_await imeiIntakeBlocker(providers(), *phone.imei, isWanted);
         if (!isWanted()) co_return;
-        find(phone.key)->isInStock = isInStock;
+        find(phone.key)->isInStock = wasEntered;
         if (refusal.isEmpty()) co_return;
         form_.dropPostponed();
         phones_.erase(find(phone.key));
@@ -171,7 +172,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
         const View entry = ItemPickerField{.number = number_,
                                            .model = model_,
                                            .takesFocus = complement_.error().isEmpty(),
-                                           .refusesOwnStock = !startedWith().isRepeated,
+                                           .refusesOwnStock = !startedWith().corrected,
                                            .onSkipped = [this] { submit(); }};
         const View number = ImeiSerialField{.label = "IMEI (facultatif)", .control = number_, .kind = DeviceCode::Imei};
         const View conditions = ChoiceField<QString>{.label = "État", .choice = condition_, .options = states()};

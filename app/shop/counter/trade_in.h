@@ -6,11 +6,11 @@
 // Phones that the client hands over as part of the payment.
 
 struct TradeInStart {
-    qint64 total = 0;                      // of the sale
-    std::optional<TradeInDeal> deal = {};  // what was agreed on
-    bool isOpenAgain = false;              // for other goods
-    QStringList numbersInSale = {};        // nobody gives in exchange what he buys
-    bool isRepeated = false;               // by a correction: the phone has come into stock since
+    qint64 total = 0;                        // of the sale
+    std::optional<TradeInDeal> deal = {};    // what was agreed on
+    bool isOpenAgain = false;                // for other goods
+    QStringList numbersInSale = {};          // nobody gives in exchange what he buys
+    std::optional<DateTime> corrected = {};  // the exchange of then, whose phone may have come into stock since
 };
 Task<std::optional<TradeInDeal>> openTradeInEditor(Context from, TradeInStart start);
 

@@ -129,18 +129,14 @@ struct PeriodFiguresCard {
         if (low > 0) restock = RestockBanner{low};
         if (!figures.hasData() && figures.isLoading)  // room is kept for the banner, since most shops lack something
             restock = PulsingPlaceholder{.height = RestockBanner::height, .radius = radius};
-        const SectionCaption period{labelOf(context.watch(statsPeriodProvider))};
-        return Column{.gap = gap16,
-                      .children = {restock, Column{.gap = gap8, .children = {period, content(context, figures)}}}};
+        return Column{.gap = gap16, .children = {restock, content(context, figures)}};
     }
 
 private:
     static View content(const Context& context, const Loaded<TableauDeBord>& figures) {
-        if (figures.hasData()) return SummaryTiles{*figures};
-        if (figures.isLoading) {
-            const View tile = CardSkeleton{128};
-            return tileGrid({tile, tile, tile, tile});
-        }
+        const QString period = labelOf(context.watch(statsPeriodProvider));
+        if (figures.hasData()) return SummaryTiles{*figures, period};
+        if (figures.isLoading) return summaryGrid(period, std::vector<View>(4, CardSkeleton{128}));
         MessageState failure = pageLoadFailure(failureMessage(figures.failure, {}), [context] {
             context.providers().invalidate(shopFiguresProvider, shownPeriod(context));
         });

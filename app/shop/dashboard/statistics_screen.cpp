@@ -190,7 +190,9 @@ View widePage(Context& context, const StatsDateRange& days) {
                             .subtitle = "Choisissez une période : les chiffres sont calculés sur vos ventes terminées.",
                             .actions = {statementButton(context, days), SaveReportButton{days}}};
     const View period = Column{.gap = gap12, .children = {PeriodChips{}, OwnDaysFields{days}}};
-    const auto tiles = [](const TableauDeBord& figures) -> View { return SummaryTiles{figures}; };
+    const auto tiles = [name = nameOf(days)](const TableauDeBord& figures) -> View {
+        return SummaryTiles{figures, name};
+    };
     const auto activity = [](const std::vector<DailyStatsPoint>& points) -> View { return Activity{points}; };
     const View rankingShape = CardSkeleton{520};
     const std::vector<View> rankings{whenLoaded(context, rankingShape, topModels, topModelsProvider),
@@ -201,11 +203,10 @@ View widePage(Context& context, const StatsDateRange& days) {
     }};
     return ScrollPage{
         .header = header,
-        .sections = {
-            period,
-            whenLoaded(context, Row{.gap = gap16, .children = std::vector<View>(4, Expanded{CardSkeleton{140}})}, tiles,
-                       shopFiguresProvider, days),
-            whenLoaded(context, CardSkeleton{400}, activity, salesByDayProvider, days), best}};
+        .sections = {period,
+                     whenLoaded(context, summaryGrid(nameOf(days), std::vector<View>(4, CardSkeleton{140})), tiles,
+                                shopFiguresProvider, days),
+                     whenLoaded(context, CardSkeleton{400}, activity, salesByDayProvider, days), best}};
 }
 
 // --- a narrow one
@@ -241,9 +242,7 @@ struct FiguresList {
                 pair({.label = "Coût d’achat", .value = formatMoney(now.coutAchat)},
                      {.label = "Ventes", .value = formatCount(now.nombreVentes)}),
                 pair({.label = "Encaissé", .value = formatMoney(now.montantEncaisse)},
-                     {.label = "Reste à encaisser", .value = formatMoney(toCollect), .tone = toneIf(toCollect > 0)}),
-                pair({.label = "On vous doit", .value = formatMoney(now.creances)},
-                     {.label = "Vous devez", .value = formatMoney(now.dettes), .tone = toneIf(now.dettes > 0)})}};
+                     {.label = "Reste à encaisser", .value = formatMoney(toCollect), .tone = toneIf(toCollect > 0)})}};
     }
 };
 
@@ -257,9 +256,15 @@ View dayByDay(Context& context, const StatsDateRange& days) {
 View narrowPage(Context& context, const StatsDateRange& days) {
     const View choice = Row{.gap = gap8, .children = {Expanded{PeriodChips{}}, statementButton(context, days)}};
     const auto list = [chart = dayByDay(context, days)](const TableauDeBord& figures) -> View {
-        const View stock = FiguresList::pair({.label = "Unités en stock", .value = formatCount(figures.unitesEnStock)},
-                                             {.label = "Valeur du stock", .value = formatMoney(figures.valeurStock)});
-        return Column{.gap = gap16, .children = {FiguresList{figures}, chart, stock}};
+        const FigureTone owed = figures.dettes > 0 ? FigureTone::Alerte : FigureTone::Neutre;
+        const View now = Column{
+            .gap = gap8,
+            .children = {SectionCaption{"En ce moment"},
+                         FiguresList::pair({.label = "On vous doit", .value = formatMoney(figures.creances)},
+                                           {.label = "Vous devez", .value = formatMoney(figures.dettes), .tone = owed}),
+                         FiguresList::pair({.label = "Unités en stock", .value = formatCount(figures.unitesEnStock)},
+                                           {.label = "Valeur du stock", .value = formatMoney(figures.valeurStock)})}};
+        return Column{.gap = gap16, .children = {FiguresList{figures}, chart, now}};
     };
     const View figures = whenLoaded(context, CardSkeleton{400}, list, shopFiguresProvider, days);
     return TitledSection{.title = "Statistiques",

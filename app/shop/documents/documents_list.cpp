@@ -38,8 +38,7 @@ View invoiceRow(const Context& page, const FactureModel& invoice) {
 View totalsBand(const Listed<FactureModel>& invoices, bool isWide) {
     std::optional<double> issued, remaining, count;
     if (const auto totals = invoices.summed(invoiceTotals)) {
-        issued = totals->issued, remaining = totals->remaining;
-        count = invoices.records->size();
+        issued = totals->issued, remaining = totals->remaining, count = totals->count;
     }
     const char* note = "Totaux calculés sur les documents chargés.";
     const FigureTone owed = remaining > 0.0 ? FigureTone::Alerte : FigureTone::Neutre;

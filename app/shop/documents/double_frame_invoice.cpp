@@ -69,7 +69,7 @@ PdfPart customer(const FactureModel& invoice) {
     return pdfRow({labelCell("M. ", {.size = 10}),
                    {underlined(pdfText(joinKnown({known.nom, phone.isEmpty() ? phone : leftToRight + phone}),
                                        {.size = 10, .maxLines = 1}))},
-                   labelCell(invoice.isQuotation() ? " " : " DOIT", {.size = 10})},
+                   labelCell(invoice.isFullyPaid() ? " " : " DOIT", {.size = 10})},
                   Qt::AlignBottom);
 }
 

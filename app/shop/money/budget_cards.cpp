@@ -304,20 +304,22 @@ View ShopFiguresCard::build(Context& context) const {
         return PageSection{heading,
                            whileLoading(context, "Les chiffres n’ont pas pu être chargés.", shopFiguresProvider, days)};
     const TableauDeBord& now = *figures;
+    const auto money = [isHidden = context.watch(hideAmountsProvider)](qint64 amount) {
+        return maskedMoney(amount, isHidden);
+    };
     const QString sales =
-        labelOf(period) + " · " + formatCount(now.nombreVentes) + " vente(s) · bénéfice " + formatMoney(now.benefice);
+        labelOf(period) + " · " + formatCount(now.nombreVentes) + " vente(s) · bénéfice " + money(now.benefice);
     return PageSection{
-        heading,
-        TileGroup{.tiles = {FigureRow{"Valeur du stock", formatMoney(now.valeurStock), "Au prix d’achat", "/stock"},
-                            FigureRow{"Téléphones en stock",
-                                      formatCount(phonesInStock(context.watch(budgetProvider), figures)),
-                                      {},
-                                      "/stock"},
-                            FigureRow{"Ventes", formatMoney(now.chiffreAffaires), sales, "/ventes"},
-                            FigureRow{"On vous doit", formatMoney(now.creances), {}, "/dettes"},
-                            FigureRow{"Vous devez", formatMoney(now.dettes), {}, "/dettes"},
-                            FigureRow{"Valeur totale",
-                                      formatMoney(now.valeurStock + now.creances - now.dettes),
-                                      "Stock + on vous doit − vous devez",
-                                      {}}}}};
+        heading, TileGroup{.tiles = {FigureRow{"Valeur du stock", money(now.valeurStock), "Au prix d’achat", "/stock"},
+                                     FigureRow{"Téléphones en stock",
+                                               formatCount(phonesInStock(context.watch(budgetProvider), figures)),
+                                               {},
+                                               "/stock"},
+                                     FigureRow{"Ventes", money(now.chiffreAffaires), sales, "/ventes"},
+                                     FigureRow{"On vous doit", money(now.creances), {}, "/dettes"},
+                                     FigureRow{"Vous devez", money(now.dettes), {}, "/dettes"},
+                                     FigureRow{"Valeur totale",
+                                               money(now.valeurStock + now.creances - now.dettes),
+                                               "Stock + on vous doit − vous devez",
+                                               {}}}}};
 }

@@ -271,8 +271,11 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     // The focus has come here as soon as the last number was whole, but the Enter behind that isn't meant for the
     // purchase.
     void amountSubmitted() {
-        const bool isOfNumber = !std::exchange(takenWhileTyped_, {}).isEmpty() && !paid_.number();
-        if (!isOfNumber) start(validate());
+        const bool isOfNumber = !std::exchange(takenWhileTyped_, {}).isEmpty();
+        if (!paid_.text().isEmpty())
+            start(validate());
+        else if (!isOfNumber)  // it may be the second one of those that have led here
+            paid_.refuse("Combien avez-vous payé ? 0 si vous n’avez rien payé.");
     }
 
     Task<void> validate() {

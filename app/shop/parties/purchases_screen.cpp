@@ -163,6 +163,7 @@ View PurchasesScreen::build(Context& context) const {
     const auto state = chosenIn(context, purchaseStateProvider), search = chosenIn(context, purchaseSearchProvider);
     const auto purchases = listed(context, purchasesListProvider, state.value, "Les achats n’ont pas pu être chargés.")
                                .matching(search.value, searchedTextsOf);
+    const auto totals = [isWide](const std::optional<PurchaseTotals>& totals) { return totalsOn(totals, isWide); };
     const Choices<QString> states{
         {"Tout", ""}, {"À valider", "brouillon"}, {"Validés", "valide"}, {"Annulés", "annule"}};
     return ListPage{
@@ -171,7 +172,7 @@ View PurchasesScreen::build(Context& context) const {
         .search = {isWide ? "Numéro d’achat ou fournisseur…" : "Fournisseur ou numéro…", search},
         .add = {"Nouvel achat", [context] { start(openNewPurchase(context)); }, isWide ? "Enregistrer un achat" : ""},
         .filters = {filterBy(context, state, states)},
-        .summary = totalsOn(purchases.summed(totalsOf), isWide),
+        .summary = PageTotals<AchatModel, PurchaseTotals>{purchases, totalsOf, totals},
         .rows = rowsOf(context, purchases, purchasesTable, purchaseRow),
         .empty = nothingYet(isWide),
         .countedAs = "achat"};

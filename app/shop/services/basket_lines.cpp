@@ -5,14 +5,6 @@
 
 namespace {
 
-// Finds the line that a further unit of the product joins. There may be none.
-BasketLine* lineToGrow(BasketLines& lines, const ProduitModel& product, auto takesIt) {
-    const auto line = std::ranges::find_if(lines, [&](const BasketLine& line) {
-        return line.product.id == product.id && !line.offStock && takesIt(line);
-    });
-    return line == lines.end() ? nullptr : &*line;
-}
-
 constexpr auto always = [](const BasketLine&) { return true; };
 
 struct FreeUnits {
@@ -34,14 +26,17 @@ qint64 unitsOf(const ProduitModel& product, const BasketLines& lines, auto count
     return units;
 }
 
-void addUnit(BasketLines& lines, const BasketLine& unit, const UsualPrices& prices, auto takesIt) {
-    if (BasketLine* line = lineToGrow(lines, unit.product, takesIt)) {
-        ++line->quantity;
-        line->imeis += unit.imeis;
-        line->imeiWaived = unit.imeiWaived;
-    } else {
-        addLine(lines, unit, prices);
-    }
+// Phones of one model may differ in price, other goods don't.
+void addUnit(BasketLines& lines, BasketLine unit, const UsualPrices& prices, auto takesIt) {
+    giveUsualPrice(unit, prices);
+    const auto line = std::ranges::find_if(lines, [&](const BasketLine& line) {
+        return line.product.id == unit.product.id && !line.offStock && takesIt(line) &&
+               (line.unitPrice == unit.unitPrice || !unit.product.suiviImei);
+    });
+    if (line == lines.end()) return lines.push_back(std::move(unit));
+    ++line->quantity;
+    line->imeis += unit.imeis;
+    line->imeiWaived = unit.imeiWaived;
 }
 
 // An amount that nobody could type is no price, whatever the service says: the user is asked for one.
@@ -93,12 +88,28 @@ bool nameUnnumberedUnit(BasketLines& lines, const QString& number, quint64 line)
 
 void addScannedDevice(BasketLines& lines, const StockDeviceMatch& device, const UsualPrices& prices) {
     const auto isOfModel = [&device](const BasketLine& line) { return line.product.id == device.produit.id; };
-    if (nameUnit(lines, device.numeroImei, isOfModel)) return;
+    if (nameUnit(lines, device.numeroImei, isOfModel)) return giveOwnPrice(lines, device, prices);
     const BasketLine unit{
         .product = device.produit, .unitPrice = device.prixVente.value_or(0), .imeis = {device.numeroImei}};
-    addUnit(lines, unit, prices, [&device](const BasketLine& line) {
-        return !line.imeiWaived && (!device.prixVente || line.unitPrice == device.prixVente);
+    addUnit(lines, unit, prices, [](const BasketLine& line) { return !line.imeiWaived; });
+}
+
+void giveOwnPrice(BasketLines& lines, const StockDeviceMatch& device, const UsualPrices& prices) {
+    const auto line = std::ranges::find_if(lines, [&device](const BasketLine& line) {
+        return line.product.id == device.produit.id && line.imeis.contains(device.numeroImei);
     });
+    if (line == lines.end() || line->isPriceTyped) return;
+    BasketLine unit = *line;
+    unit.unitPrice = device.prixVente.value_or(0);
+    giveUsualPrice(unit, prices);
+    if (unit.unitPrice < 1 || unit.unitPrice == line->unitPrice) return;
+    if (line->quantity == 1) return void(line->unitPrice = unit.unitPrice);
+    --line->quantity;
+    line->imeis.removeOne(device.numeroImei);
+    unit.quantity = 1;
+    unit.imeis = {device.numeroImei};
+    unit.key = 0;
+    lines.push_back(std::move(unit));
 }
 
 void addPickedDevices(BasketLines& lines, const ProduitModel& product, const std::vector<AppareilModel>& picked,
@@ -139,7 +150,8 @@ BasketLines linesOf(const VenteModel& sale) {
                         .unitPrice = sensible(article.prixVenteUnitaire),
                         .imeis = article.imeis,
                         .offStock = article.horsStock,
-                        .supplierName = article.fournisseurNom};
+                        .supplierName = article.fournisseurNom,
+                        .isPriceTyped = true};
         if (line.offStock) line.purchaseUnitPrice = article.prixAchatUnitaire;
         line.imeiWaived = line.product.suiviImei && line.imeis.size() < line.quantity;
         lines.push_back(std::move(line));

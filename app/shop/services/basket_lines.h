@@ -12,8 +12,10 @@ void giveUsualPrice(BasketLine& line, const UsualPrices& prices);  // unless it 
 void addLine(BasketLines& lines, BasketLine line, const UsualPrices& prices);
 void addUntrackedProduct(BasketLines& lines, const ProduitModel& product, const UsualPrices& prices);
 
-// Gives the number to a unit of its model that waits for one, at any price. When none waits, the device is one more.
+// Gives the number to a unit of its model that waits for one. When none waits, the device is one more.
 void addScannedDevice(BasketLines& lines, const StockDeviceMatch& device, const UsualPrices& prices);
+// The phone's own price, unless one is typed for its line.
+void giveOwnPrice(BasketLines& lines, const StockDeviceMatch& device, const UsualPrices& prices);
 
 // Gives the number to a phone that came into stock without one, and that of `line` if it waits. False when none waits.
 bool nameUnnumberedUnit(BasketLines& lines, const QString& number, quint64 line = 0);

@@ -46,12 +46,23 @@ const Provider<InvoiceFilters> invoiceFiltersProvider{nothingChosen<InvoiceFilte
 const Loader<FactureModel, qint64> invoiceByIdProvider{
     [](Ref ref, qint64 id) { return watchShopData(ref).get<FactureModel>(pathOf(id)); }};
 
+// Documents don't name their sale: those of one sale tell the same of it.
+static auto soldOn(const FactureModel& invoice) {
+    std::multiset<std::tuple<QString, QString, qint64, qint64>> goods;
+    for (const ArticleFacture& line : invoice.articles)
+        goods.insert({line.description, line.imei.value_or(""), line.quantite, line.total});
+    return std::tuple{invoice.recipientName(), invoice.total, invoice.amountDue(), goods};
+}
+
 InvoiceTotals invoiceTotals(const std::vector<FactureModel>& invoices) {
     InvoiceTotals totals;
+    std::set<decltype(soldOn({}))> owed;
     for (const FactureModel& invoice : invoices) {
         if (invoice.isCancelled()) continue;
+        ++totals.count;
         totals.issued += double(invoice.total);
-        if (!invoice.isFullyPaid()) totals.remaining += double(invoice.amountDue());
+        if (!invoice.isFullyPaid() && owed.insert(soldOn(invoice)).second)
+            totals.remaining += double(invoice.amountDue());
     }
     return totals;
 }

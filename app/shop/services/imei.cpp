@@ -111,9 +111,11 @@ Task<QString> imeiIntakeBlocker(Providers providers, QString number, IsWanted is
     co_return known && known->isInOwnStock() ? QString{"Déjà dans votre stock."} : QString{};
 }
 
-Task<bool> isInOwnStock(Providers providers, QString number) {
+Task<bool> wasEnteredSince(Providers providers, QString number, DateTime since) {
     const auto known = co_await checkInTurn(providers, number, [] { return true; });
-    co_return known && known->isInOwnStock();
+    if (!known || !known->wasSoldHere()) co_return known && known->isInOwnStock();
+    const auto sold = known->maVente ? dateIn(known->maVente->date) : std::nullopt;
+    co_return sold.has_value() && since.isBefore(*sold);
 }
 
 const Loader<PageModel<ParkDevice>, QString> imeiRegisterProvider{[](Ref ref, QString search) {

@@ -28,7 +28,8 @@ Task<TypedPhone> checkTypedPhone(Providers providers, QString number, IsWanted i
 // Why a device can't be entered into stock; empty when it can.
 Task<QString> imeiIntakeBlocker(Providers providers, QString number, IsWanted isWanted);
 
-Task<bool> isInOwnStock(Providers providers, QString number);  // no, when the service can't be asked
+// Whether the shop has the phone in stock, or has sold it since. No, when the service can't be asked.
+Task<bool> wasEnteredSince(Providers providers, QString number, DateTime since);
 
 Task<VerificationImeiModel> checkImei(Providers providers, QString number);  // all the service tells
 

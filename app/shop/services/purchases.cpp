@@ -46,8 +46,8 @@ PurchaseTotals totalsOf(const std::vector<AchatModel>& purchases) {
 
 // --- Noting one
 
-qint64 NewPurchase::total() const {
-    qint64 sum = 0;
+double NewPurchase::total() const {
+    double sum = 0;
     for (const Line& line : lines) sum += line.total();
     return sum;
 }

@@ -33,13 +33,13 @@ struct NewPurchase {
     struct Line {
         ProduitModel product;
         qint64 quantity = 1, price = 0;  // of one
-        qint64 total() const { return quantity * price; }
+        double total() const { return double(quantity) * double(price); }
     };
     QString supplier;  // a new name is noted among the suppliers
     std::vector<Line> lines;
     std::optional<DateTime> begun;  // when the form was opened
 
-    qint64 total() const;
+    double total() const;
 };
 Task<AchatModel> createPurchase(Providers providers, NewPurchase purchase);
 

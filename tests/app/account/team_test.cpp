@@ -84,7 +84,7 @@ TEST(MyTeam, SomebodyWithAnAccountIsAttachedByTheKeyboardAlone) {
     app.type("761110011");
     app.tabTo("Employé");
     app.service.holdBack("POST");
-    app.press("Right, Space, Return");
+    app.press("Right, Return");
     EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST") == 1; }));
     app.service.dropConnection("GET");
     app.service.letGo();

@@ -163,7 +163,7 @@ TEST(NarrowFrame, WhatASearchFindsComesIntoSightInALowWindow) {
         int height;
         const char* opened;
     } cases[]{{"/stock/1", "Chercher un IMEI…", "302516", 310, "Vendre celui-ci"},
-              {"/comptoir", "Chercher un modèle…", "Câble USB-C", 235, "1 appareil(s)"}};
+              {"/comptoir", "Chercher un modèle…", "Câble USB-C", 235, "1 appareil(s)…"}};
     for (const auto& [page, field, text, height, opened] : cases) {
         ShopApp app{logins::owner, {853, 440}};
         app.open(page);

@@ -27,6 +27,10 @@ constexpr QSize phone{400, 800};
 
 TEST(ListPage, ShowsTwentyRowsAPageInANarrowWindow) {
     Fixture list;
+    list.page.summary = PageTotals<int, size_t>{
+        {.records = std::make_shared<std::vector<int>>(45)},
+        [](const std::vector<int>& rows) { return rows.size(); },
+        [](const std::optional<size_t>& count) -> View { return Text{QString{"%1 vente(s)"}.arg(*count)}; }};
     TestApp app{list.view(), {}, phone};
     EXPECT_TRUE(app.shows("Page 1 sur 3"));
     EXPECT_FALSE(app.isEnabled("Précédent"));
@@ -34,6 +38,7 @@ TEST(ListPage, ShowsTwentyRowsAPageInANarrowWindow) {
     app.tap("Suivant");
     EXPECT_TRUE(app.shows("Vente 45"));
     EXPECT_TRUE(app.hides("Vente 40"));
+    EXPECT_TRUE(app.shows("5 vente(s)"));
     EXPECT_FALSE(app.isEnabled("Suivant"));
     EXPECT_EQ(list.asked, 0);
     list.loaded = list.total = 7;  // another search

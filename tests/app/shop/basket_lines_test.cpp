@@ -42,7 +42,7 @@ TEST(Basket, GrowsTheLineThatFits) {
     addScannedDevice(lines, {"B00000", phone, 180'000}, prices);
     addScannedDevice(lines, {"C00000", phone, 200'000}, prices);
     addScannedDevice(lines, {"D00000", phone, {}}, prices);
-    EXPECT_EQ(told(lines), "Oriva 12 x3 200000 [A C D], Oriva 12 x1 180000 [B]");
+    EXPECT_EQ(told(lines), "Oriva 12 x2 200000 [A C], Oriva 12 x1 180000 [B], Oriva 12 x1 195000 [D]");
     EXPECT_EQ(numbersIn(lines).size(), 4);
     EXPECT_EQ(unitCount(lines), 4);
 
@@ -55,7 +55,7 @@ TEST(Basket, GrowsTheLineThatFits) {
 }
 
 TEST(Basket, AUnitThatWaitsForItsNumberIsNoSecondOne) {
-    BasketLines lines{{.product = phone, .quantity = 2, .unitPrice = 150'000}};
+    BasketLines lines{{.product = phone, .quantity = 2, .unitPrice = 150'000, .isPriceTyped = true}};
     addScannedDevice(lines, {"A00000", phone, 200'000}, prices);
     lines[0].imeis += "3599";  // typed halfway
     addScannedDevice(lines, {"B00000", phone, 200'000}, prices);
@@ -68,6 +68,25 @@ TEST(Basket, AUnitThatWaitsForItsNumberIsNoSecondOne) {
     EXPECT_TRUE(nameUnnumberedUnit(lines, "E00000", 2));
     EXPECT_FALSE(nameUnnumberedUnit(lines, "F00000"));
     EXPECT_EQ(told(lines), "Oriva 12 x1 0 [E] sans IMEI, Oriva 12 x1 0 [D] sans IMEI");
+}
+
+TEST(Basket, NoPhoneIsSoldAtThePriceOfAnother) {
+    const DetailArticleModel stock = stockOf({device("A00000", 180'000), device("B00000"), device("C00000")});
+    BasketLines lines;
+    addScannedDevice(lines, {"A00000", phone, 180'000}, prices);
+    addTrackedProductFromGrid(lines, stock, prices);
+    addScannedDevice(lines, {"B00000", phone, {}}, prices);
+    EXPECT_EQ(told(lines), "Oriva 12 x1 180000 [A], Oriva 12 x1 195000 [B]");
+
+    lines.clear();
+    addTrackedProductFromGrid(lines, stock, prices);
+    addTrackedProductFromGrid(lines, stock, prices);
+    addScannedDevice(lines, {"A00000", phone, 180'000}, prices);
+    EXPECT_EQ(told(lines), "Oriva 12 x1 195000 [], Oriva 12 x1 180000 [A]");
+    changeQuantity(lines[1], +1);
+    addScannedDevice(lines, {"B00000", phone, {}}, prices);
+    addScannedDevice(lines, {"C00000", phone, {}}, prices);
+    EXPECT_EQ(told(lines), "Oriva 12 x1 195000 [B], Oriva 12 x1 180000 [A], Oriva 12 x1 195000 [C]");
 }
 
 TEST(Basket, PickedDevicesShareALineWhenTheyCostTheSame) {

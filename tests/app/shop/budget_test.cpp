@@ -124,6 +124,7 @@ TEST(Budget, WhoDeclaresWhatThereIsSeesJustThat) {
 
     app.tap("Masquer les montants");
     EXPECT_TRUE(app.hides("40 000 000 F"));
+    EXPECT_TRUE(app.hides(formatMoney(app.shop().stockValue()))) << "also among the shop's figures";
     app.tap("Coffre Wave");
     EXPECT_TRUE(app.shows("•••••• F"));
     EXPECT_TRUE(app.shows("••••"));
@@ -136,13 +137,17 @@ TEST(Budget, TheHistoryGrowsOnDemandAndLosesNothingWhenThatFails) {
     BudgetApp app;
     const auto known = [&app] { return app.providers().read(moneyHistoryProvider, Nothing{})->all->size(); };
     EXPECT_TRUE(app.shows("AUJOURD’HUI"));
+    const server::Expense ride{.amount = 2'000, .reason = "Transport", .date = now()};
+    app.shop().expenses.insert(app.shop().expenses.end(), 25, ride);  // equal ones are none the less several
+    app.providers().invalidate(moneyHistoryProvider, Nothing{});
+    EXPECT_TRUE(app.shows("Transport"));
     app.service.failWith(503, "GET /budget/historique", 1);
     app.tap("Voir plus");
     EXPECT_TRUE(app.shows("Le serveur a un problème."));
     EXPECT_EQ(known(), 20);
     app.tap("Voir plus");
     EXPECT_TRUE(app.waitUntil([&] { return known() == 40; }));
-    EXPECT_EQ(app.service.countRequests("GET /budget/historique"), 3);
+    EXPECT_EQ(app.service.countRequests("GET /budget/historique"), 4);
 }
 
 TEST(Budget, AMoveMadeOnAnotherDeviceIsNotTakenForOnesOwn) {

@@ -457,7 +457,6 @@ TEST(Counter, ATradedPhoneIsntForgottenWhereTheSellerHasNothingToDoWithTheStock)
         app.tap("Espèces");
         app.tap("Enregistrer");
         app.tap("Modifier");
-        app.tap("Compris");
     };
     app.tap("Facture et détail");
     correct();
@@ -471,6 +470,7 @@ TEST(Counter, ATradedPhoneIsntForgottenWhereTheSellerHasNothingToDoWithTheStock)
     app.tap("Retirer l’échange");
     app.type("Montant payé", "");
     record();
+    app.tap("Compris");
     EXPECT_TRUE(app.shows("Vente modifiée : …")) << "the client has it back";
 }
 
@@ -731,6 +731,9 @@ TEST(SaleForm, ACorrectedSaleKeepsItsPhonesAndTakesTheOldOnesPlace) {
     app.tap("Retirer Câble USB-C 1 m");
     app.type("Prix de vente", "200000");
     EXPECT_EQ(app.valueOf("Montant payé"), "199.000") << "another price is no payment";
+    app.tap("Enregistrer");
+    EXPECT_TRUE(app.shows("Payé avant la correction.…"));
+    EXPECT_TRUE(app.focusIsOn("Montant payé"));
     app.type("Prix de vente", "195000");
     app.tap("Enregistrer");
     app.tap("Modifier");

@@ -171,15 +171,33 @@ TEST(Documents, APaperClaimsWhatIsOwedAndSaysWhatWasPaid) {
     FactureModel quotation = invoiceOf(1), exchange = quotation;
     quotation.type = "proforma";
     exchange.montantPaye = 1'200'000, exchange.resteAPayer = 0;
+    FactureModel receipt = invoiceOf(1), cancelled = receipt;
+    receipt.type = "recu";
+    receipt.montantPaye = receipt.total, receipt.resteAPayer = 0;
+    cancelled.statut = "annulee";
     for (const char* disposition : {"", "bandeau", "double_cadre"}) {
-        for (FactureModel* paper : {&quotation, &exchange})
+        for (FactureModel* paper : {&quotation, &exchange, &receipt, &cancelled})
             if (*disposition) paper->boutique->modeleFacture = {{"disposition", disposition}};
         const QString quoted = textInPdf(buildInvoicePdf(quotation, {})),
                       exchanged = textInPdf(buildInvoicePdf(exchange, {}));
         for (const char* claim : {"Payé", "Reste", "DOIT"}) EXPECT_FALSE(quoted.contains(claim)) << disposition;
+        EXPECT_TRUE(textInPdf(buildInvoicePdf(receipt, {})).contains("Payé 1 250 000 F")) << disposition;
+        for (const FactureModel& paper : {exchange, receipt, cancelled})
+            EXPECT_FALSE(textInPdf(buildInvoicePdf(paper, {})).contains("DOIT")) << disposition;
         for (const char* part : {"Payé 1 200 000 F", "Repris en échange 50 000 F"})
             EXPECT_TRUE(exchanged.contains(part)) << disposition;
     }
+}
+
+TEST(Documents, WhatIsLeftToPayOnASaleCountsOnceHoweverManyPapersItHas) {
+    const FactureModel invoice = invoiceOf(2), other = invoiceOf(3);
+    FactureModel receipt = invoice, cancelled = other;
+    receipt.type = "recu";
+    cancelled.statut = "annulee";
+    const InvoiceTotals totals = invoiceTotals({invoice, other, receipt, cancelled});
+    EXPECT_EQ(totals.remaining, 500'000);
+    EXPECT_EQ(totals.count, 3);
+    EXPECT_EQ(totals.issued, 3'750'000);
 }
 
 TEST(Documents, AnInvoiceIsDrawnWithWhateverIsKnown) {

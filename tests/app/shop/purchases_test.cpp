@@ -317,6 +317,20 @@ TEST(Purchases, WhatAnotherDeviceValidatedMeanwhileIsTold) {
     EXPECT_TRUE(app.hides("Cet achat n’est plus à valider.")) << "nothing typed is left to be given up";
 }
 
+TEST(Purchases, AnotherEnterTakesNoAccessoriesIntoStockUnpaid) {
+    PurchasesApp app;
+    app.addOrder();
+    app.latest().lines.erase(app.latest().lines.begin());
+    app.openOrder();
+    app.tabTo("Montant payé");
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Combien avez-vous payé ? …"));
+    EXPECT_EQ(app.latest().state, "brouillon");
+    app.type("0");
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Achat validé : la marchandise est entrée en stock."));
+}
+
 TEST(Purchases, ANarrowWindowGoesOnToTheValidation) {
     PurchasesApp app{logins::owner, {420, 860}};
     app.open("/achats");

@@ -70,11 +70,33 @@ TEST(SaleExchange, IsOpenAgainOnceTheGoodsAreOthers) {
         {"a quantity", [](SaleDraft& sale) { ++sale.lines[0].quantity; }, true},
         {"a price", [](SaleDraft& sale) { sale.lines[0].unitPrice += 1; }, true},
         {"one more", [](SaleDraft& sale) { sale.lines.push_back({.product = cable}); }, true},
-        {"a phone given back", [](SaleDraft& sale) { sale.deal->phones[0].key = 1, removeTradeIn(sale, 1); }, true}};
+        {"a phone given back", [](SaleDraft& sale) { sale.deal->phones[0].key = 1, removeTradeIn(sale, 1); }, false}};
     for (const auto& [what, change, isOpen] : cases) {
         SaleDraft sale = saleWith([](SaleDraft& sale) { agreeOn(sale, exchangeFor(30'000, 2)); });
         change(sale);
         EXPECT_EQ(isExchangeOpen(sale), isOpen) << what;
+    }
+}
+
+TEST(SaleExchange, ACorrectionAsksOnlyAboutThePhonesThatItChanges) {
+    const QString noted = "356938035643809";
+    const VenteModel old{
+        .totalVente = 100'000, .montantPaye = 30'000, .resteAPayer = 0, .notes = "Repris en échange : IMEI " + noted};
+    const struct {
+        const char* what;
+        TradeInPhone phone;
+        bool isNew;
+    } cases[]{{"in stock, or sold since", {.imei = imei, .isInStock = true}, false},
+              {"noted for a colleague", {.imei = noted}, false},
+              {"without a number", {}, false},
+              {"another one", {.imei = imei}, true}};
+    for (const auto& [what, phone, isOther] : cases) {
+        const SaleDraft sale = saleWith([&, phone = phone](SaleDraft& sale) {
+            sale.corrected = old;
+            agreeOn(sale, {{phone}, 30'000});
+        });
+        EXPECT_EQ(isNew(phone, sale), isOther) << what;
+        EXPECT_EQ(isPhoneGivenBack(sale), isOther) << what;
     }
 }
 

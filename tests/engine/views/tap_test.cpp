@@ -218,22 +218,26 @@ TEST(Tap, WhatALayoutBringsUnderARestingPointerIsHovered) {
     EXPECT_TRUE(app.shows("Annuler"));
 }
 
-TEST(Tap, ArrowsLeadToTheNextChoiceAndTheNextRow) {
-    const auto tap = [](const QString& label, Role role) -> View {
-        return Tap{.onTap = [] {}, .role = role, .child = Text{label}};
+TEST(Tap, ArrowsMakeTheNextChoiceAndLeadToTheNextRow) {
+    QString chosen;
+    const auto tap = [&chosen](const QString& label, Role role) -> View {
+        return Tap{.onTap = [&chosen, label] { chosen = label; }, .role = role, .child = Text{label}};
     };
     const auto row = [&tap](int i) -> View {
         return Row{.gap = 20,
                    .children = {tap(QString{"Vente %1"}.arg(i), Role::Button),
                                 tap(QString{"Régler %1"}.arg(i), Role::Button)}};
     };
-    TestApp app{Column{.children = {Row{.children = {tap("Espèces", Role::Radio), tap("Wave", Role::Radio)}},
-                                    Expanded{Scroll{.child = LazyColumn{.count = 60, .row = row}}}}},
-                {},
-                {300, 400}};
+    TestApp app{
+        Column{.children = {TabGroup{.child = Row{.children = {tap("Espèces", Role::Radio), tap("Wave", Role::Radio)}},
+                                     .isChoice = true},
+                            Expanded{Scroll{.child = LazyColumn{.count = 60, .row = row}}}}},
+        {},
+        {300, 400}};
     app.tabTo("Espèces");
     app.press("Right");
     EXPECT_TRUE(app.focusIsOn("Wave"));
+    EXPECT_EQ(chosen, "Wave");
     app.press("Right");
     EXPECT_TRUE(app.focusIsOn("Espèces"));
     app.tabTo("Régler 0");
