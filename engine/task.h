@@ -9,10 +9,13 @@
 // keeps the Task. Its value or failure goes to the one who waits for it. The object whose member it is, a screen's
 // state say, is kept until it has ended. Arguments are taken by value: a reference may be gone after the first wait.
 template <class T = void>
-class Task {
+class [[nodiscard]] Task {
 public:
     using value_type = T;
     struct promise_type;
+
+    Task(Task&&) = default;
+    Task& operator=(Task&&) = default;
 
     bool isReady() const { return outcome_->value || outcome_->failure; }
 

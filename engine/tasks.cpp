@@ -27,7 +27,9 @@ void noteWaiting(const void* answer) { awaited().insert(answer); }
 
 void noteSettled(const void* answer) { awaited().erase(answer); }
 
-void start(Task<void> task, QString prefix) { runLogged(std::move(task), std::move(prefix)); }
+void start(Task<void> task, QString prefix) {
+    [[maybe_unused]] const Task<void> goesOn = runLogged(std::move(task), std::move(prefix));
+}
 
 QString failureText(const std::exception_ptr& failure) {
     try {

@@ -92,7 +92,7 @@ class MemberForm::State : public ViewState<MemberForm> {
     Task<void> save() {
         const MemberEntry entry{name_.trimmed(), phone_.trimmed(), *role_, *access_};
         const bool isNew = !view().member, mayNothing = entry.role == u"employe" && entry.access.isEmpty();
-        access_.isShownIn(*areas_, accessLabel);
+        access_.showIn(*areas_, accessLabel);
         if (!form_.accepts({{name_, isNew && entry.name.isEmpty() ? "Entrez son nom." : ""},
                             {phone_, isNew && entry.phone.isEmpty() ? "Entrez son numéro de téléphone." : ""},
                             {access_, isNew && mayNothing ? "Cochez au moins une case." : ""}}))
@@ -102,7 +102,7 @@ class MemberForm::State : public ViewState<MemberForm> {
     }
 
     static Task<AddedMember> write(Providers providers, MemberForm form, MemberEntry entry) {
-        if (!form.member) co_return co_await addTeamMember(providers, form.team.shop, entry);
+        if (!form.member) co_return co_await addTeamMember(providers, form.team, entry);
         co_await updateTeamMember(providers, form.team.shop, *form.member, entry);
         co_return AddedMember{};
     }
@@ -159,7 +159,7 @@ Task<void> addMemberTo(Context from, Team team) {
     const auto& [entry, added] = *saved;
     if (!added.code.isEmpty())
         co_await showCodeOf(from, entry.phone, added.code);
-    else if (added.isCodeLost)
+    else if (added.asFound)
         co_await showAdaptiveSheet<Nothing>(from, LostCode{entry.name}, {.guardsInput = false});
     else
         showToast(from, {"Membre ajouté."});

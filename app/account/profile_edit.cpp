@@ -1,5 +1,6 @@
 #include "app/account/pages.h"
 #include "app/core/destinations.h"
+#include "app/core/write_once.h"
 #include "app/kit/avatars.h"
 #include "app/kit/field_pair.h"
 #include "app/kit/form_sheet.h"
@@ -16,31 +17,43 @@ std::vector<std::pair<QString, QString>> textsOf(const UtilisateurModel& user) {
             {"ville", text(user.ville)}, {"quartier", text(user.quartier)}, {"description", text(user.description)}};
 }
 
-// The service wants the whole card. So the fields that aren't changed here are first loaded again, since another device
-// may have changed them.
-Task<std::vector<FormPart>> wholeCard(Providers providers, UtilisateurModel known, std::vector<FormPart> changes) {
-    co_await refreshSession(providers);
-    const auto session = co_await loadStoredSession(providers);
-    const UtilisateurModel& user = session ? session->utilisateur : known;
-    std::vector<FormPart> card = changes;
-    for (const auto& [key, text] : textsOf(user))
-        if (std::ranges::find(changes, key, &FormPart::key) == changes.end())
-            card.push_back({.key = key, .text = text});
-    card.push_back({.key = "afficher_vues", .text = user.afficherVues ? "1" : "0"});
-    card.push_back({.key = "_method", .text = "PUT"});
-    co_return card;
+Json factsOf(const UtilisateurModel& user) {
+    Json facts = {{"photo", user.photo.value_or(QString{})}, {"afficher_vues", user.afficherVues}};
+    for (const auto& [key, text] : textsOf(user)) facts[key.toStdString()] = text;
+    return facts;
 }
 
-// Only the user's own card changes in the session, so that no page opens anew.
-Task<void> saveProfile(Providers providers, UtilisateurModel known, std::vector<FormPart> changes) {
-    const std::vector<FormPart> form = co_await wholeCard(providers, known, changes);
-    const ApiClient client = providers.read(apiClientProvider);
-    auto user = readRecord<UtilisateurModel>(jsonAt(co_await client.postMultipart("/profil", form), "data"));
+Task<Json> factsNow(Providers providers, UtilisateurModel known) {
+    const auto session = co_await reloadSession(providers);
+    co_return factsOf(session ? session->utilisateur : known);
+}
+
+Task<void> postCard(Providers providers, Json facts, std::optional<FormPart> photo) {
+    facts.erase("photo");
+    std::vector<FormPart> form{{"_method", "PUT"}};
+    for (const auto& [key, fact] : facts.items())
+        form.push_back({QString::fromStdString(key), fact == true ? "1" : fact == false ? "0" : jsonText(fact)});
+    if (photo) form.push_back(*photo);
+    co_await ApiClient{providers}.postMultipart("/profil", std::move(form));
+}
+
+// Another device may have changed the card since the program started. Only the user's own card changes in the session,
+// so that no page opens anew.
+Task<void> saveProfile(Providers providers, UtilisateurModel shown, Json typed, std::optional<FormPart> photo) {
+    const Json facts = co_await editOnce(
+        providers, {.path = "/profil",
+                    .typed = typed,
+                    .shown = factsOf(shown),
+                    .now = [=] { return factsNow(providers, shown); },
+                    .send = [=](Json facts, const Json&) { return postCard(providers, facts, photo); }});
     auto session = co_await loadStoredSession(providers);
-    if (!session || session->utilisateur.id != user.id) co_return;
-    if (user.boutiques.empty()) user.boutiques = session->utilisateur.boutiques;
-    session->utilisateur = user;
+    if (!session || session->utilisateur.id != shown.id) co_return;
+    Json card = writeRecord(session->utilisateur);
+    for (const auto& [key, fact] : facts.items())
+        if (fact != newImage) card[key] = fact;
+    session->utilisateur = readRecord<UtilisateurModel>(card);
     storeSession(providers, *session);
+    if (photo) co_await refreshSession(providers);  // it tells where the new one is
 }
 
 // The fields of the card, and how they are saved.
@@ -64,12 +77,14 @@ public:
     const FormState& state() const { return form_; }
 
     Task<bool> save(Context page) {
-        std::vector<FormPart> changes;
+        Json typed = factsOf(user_);
         for (const auto& [key, text, known] : texts())
-            if (text.text() != known) changes.push_back({.key = key, .text = text.trimmed()});
-        if (*photo_) changes.push_back(**photo_);
+            if (text.text() != known) typed[key.toStdString()] = text.trimmed();
+        if (*photo_) typed["photo"] = newImage;
         const Providers providers = page;
-        if (!co_await form_.save([=, user = user_] { return saveProfile(providers, user, changes); })) co_return false;
+        if (!co_await form_.save(
+                [=, user = user_, photo = *photo_] { return saveProfile(providers, user, typed, photo); }))
+            co_return false;
         isSavedSince_ = true;
         photo_.set({});
         if (const auto& session = providers.read(sessionProvider).session) fill(session->utilisateur);

@@ -204,8 +204,8 @@ Task<std::optional<ApiAnswer>> answerFromCache(Providers providers, OfflineCache
 ApiException failureOf(const HttpFailure& http) {
     using enum HttpFailure::Reason;
     const auto reason = http.reason;
-    if (reason == Other) return ApiException{somethingWentWrong};
-    if (reason == AnswerTooLong) return ApiException{"La réponse de Tolvi est trop longue pour être lue."};
+    if (reason == Other) return ApiException::inDoubt(somethingWentWrong);
+    if (reason == AnswerTooLong) return ApiException::inDoubt("La réponse de Tolvi est trop longue pour être lue.");
     const bool isSlow = reason == ConnectingTooSlow || reason == AnsweringTooSlow;
     ApiException failure{isSlow                 ? QString{"La connexion est trop lente. Réessayez."}
                          : reason == NotTrusted ? QString{"Connexion non sûre. "} + untrustedLineAdvice
@@ -214,6 +214,7 @@ ApiException failureOf(const HttpFailure& http) {
     failure.isDone = http.status >= 200 && http.status < 300;
     failure.mayStillCome = reason == AnsweringTooSlow && !http.status;
     if (http.status >= 400) failure.statusCode = http.status;
+    failure.isInDoubt = !failure.isConnectivity && (http.status < 400 || http.status >= 500);
     return failure;
 }
 
@@ -293,7 +294,7 @@ Task<ApiAnswer> answerOrFailure(Providers providers, ApiRequest request) {
 
 Task<Json> jsonOrFailure(Providers providers, ApiRequest request) {
     ApiAnswer answer = co_await answerOrFailure(std::move(providers), std::move(request));
-    if (!answer.body.json) throw ApiException{somethingWentWrong};
+    if (!answer.body.json) throw ApiException::inDoubt(somethingWentWrong);
     co_return *std::move(answer.body.json);
 }
 
@@ -358,7 +359,14 @@ ApiException ApiException::fromResponse(int status, const Json& body) {
     if (status == 422 && telling != errors.end()) message = telling->second.first().trimmed();
 
     ApiException failure{messageFor(status, message), status};
+    failure.isInDoubt = status >= 500;
     failure.errors = std::move(errors);
+    return failure;
+}
+
+ApiException ApiException::inDoubt(QString message) {
+    ApiException failure{std::move(message)};
+    failure.isInDoubt = true;
     return failure;
 }
 

@@ -10,17 +10,15 @@
 struct ApiException : std::runtime_error {
     explicit ApiException(QString message, std::optional<int> statusCode = std::nullopt);
     static ApiException fromResponse(int status, const Json& body);
+    static ApiException inDoubt(QString message);
 
     QString message;
     std::optional<int> statusCode;                        // none when no answer came
     std::vector<std::pair<QString, QStringList>> errors;  // by form field, in the order of the answer
     bool isConnectivity = false;                          // the service was not reached, so nothing was done there
+    bool isInDoubt = false;                               // nobody can tell what became of the request
     bool isDone = false;                                  // it has said yes, though the rest of its answer was lost
     bool mayStillCome = false;  // the line was silent, not cut: the request may be on its way for long
-    bool isLeftOpen = false;    // no look at the service could tell whether it was done, either
-
-    // No answer tells what became of the request: before it is made again, look whether it was done.
-    bool isInDoubt() const { return statusCode ? *statusCode >= 500 : !isConnectivity; }
 
     QString fieldError(const QString& field) const;  // the first one, or empty
 };

@@ -40,7 +40,7 @@ struct ArrivedDevice {
 Task<bool> openDeviceEntry(Context from, ArrivedDevice device);
 
 // The condition of a device. Of several it asks first which one is meant.
-Task<void> openDeviceConditions(Context from, std::vector<AppareilModel> devices);
+Task<void> openDeviceConditions(Context from, ProduitModel product, std::vector<AppareilModel> devices);
 
 // --- documents
 

@@ -1,18 +1,17 @@
 #include "app/core/write_once.h"
 
-#include <QCryptographicHash>
+#include <set>
 
 #include "app/core/lost_write_search.h"
 #include "app/core/unanswered_writes.h"
+#include "app/records/edits.h"
 
 namespace {
-
-constexpr Millis betweenLooks = 2s;
 
 constexpr auto notKnown =
     "La connexion a coupé : on ne sait pas encore si c’est enregistré. Réessayez, Tolvi vérifiera d’abord.";
 constexpr auto notRecorded = "La connexion a coupé : rien n’a été enregistré. Réessayez.";
-constexpr auto notFound = "La connexion a coupé après l’enregistrement : vérifiez la liste avant de recommencer.";
+constexpr auto notFound = "La connexion a coupé pendant l’enregistrement : vérifiez la liste avant de recommencer.";
 constexpr auto questionLeftOpen =
     "Rien d’autre n’a été enregistré. Votre saisie est peut-être déjà arrivée : vérifiez la liste.";
 
@@ -39,60 +38,53 @@ struct Preparation {
     double begun = uptime();
 };
 
-// The writes that are noted under one key.
-struct WritesAtKey {
-    std::shared_ptr<const Preparation> prepared = {};
-    std::shared_ptr<const LostWrite> lost = {};
-    bool operator==(const WritesAtKey&) const = default;
+// What was typed into a form and sent, though nobody knows whether it has arrived.
+struct SentFacts {
+    Json shown;
+    std::vector<Json> typed;
 };
-const Provider<std::map<QString, WritesAtKey>> writesByKeyProvider{
-    [](Ref&) { return std::map<QString, WritesAtKey>{}; }};
 
-WritesAtKey writesAt(const Providers& providers, const QString& key) {
-    const auto& all = providers.read(writesByKeyProvider);
-    const auto known = all.find(key);
-    return known == all.end() ? WritesAtKey{} : known->second;
+// By the keys of their writes.
+struct Memory {
+    std::map<QString, std::shared_ptr<const Preparation>> preparations;
+    std::map<QString, std::shared_ptr<const LostWrite>> lost;
+    std::set<QString> changes;  // that are under way or in doubt
+    std::map<QString, SentFacts> edits;
+};
+const Provider<std::shared_ptr<Memory>> memoryProvider{[](Ref&) { return std::make_shared<Memory>(); }};
+
+// --- Looking at the service
+
+// A write that was lost may still be on its way, for a while. As long as it is, one looks again: a handful of times.
+class Looks {
+public:
+    explicit Looks(double latestArrival) : latestArrival_{latestArrival} {}
+    bool isLast() const { return isLast_; }
+    Task<void> pause() {
+        co_await delay(pause_ += 1s);
+        isLast_ = uptime() >= latestArrival_;
+    }
+
+private:
+    const double latestArrival_;
+    bool isLast_ = uptime() >= latestArrival_;
+    Millis pause_{0};
+};
+
+double latestArrivalOf(const ApiException& loss) {
+    return uptime() + (loss.isDone || loss.statusCode ? 0 : double(lateArrival.count()));
 }
 
-void setWrites(const Providers& providers, const QString& key, WritesAtKey writes) {
-    auto all = providers.read(writesByKeyProvider);
-    if (writes == WritesAtKey{})
-        all.erase(key);
-    else
-        all[key] = std::move(writes);
-    providers.set(writesByKeyProvider, std::move(all));
+// On a poor line the user may have left, or gone to another shop, while a write is prepared or looked for. It must not
+// go on in somebody else's name.
+template <class Result, class... Arguments>
+std::function<Result(Arguments...)> whileSameOwner(const std::function<bool()>& isSameOwner,
+                                                   std::function<Result(Arguments...)> call) {
+    return [=](Arguments... arguments) {
+        if (isSameOwner()) return call(arguments...);
+        throw ApiException("Vous avez changé de compte ou de boutique entre-temps : rien n’a été enregistré.");
+    };
 }
-
-// Of an earlier run only the key is known: any newer record in the list that is like the present one may be the lost
-// one.
-std::shared_ptr<const LostWrite> lostBefore(const Providers& providers, const AnyWrite& write) {
-    if (const auto lost = writesAt(providers, write.key).lost) return lost;
-    const auto interrupted = providers.read(unansweredWritesProvider).ofEarlierRun(write.key);
-    if (!interrupted) return nullptr;
-    AnyWrite alike = write;
-    alike.begun.reset();
-    return std::make_shared<const LostWrite>(
-        LostWrite{std::move(alike), {interrupted->latestBefore, interrupted->countBefore}, interrupted->date, 0});
-}
-
-// Sent since the form was opened. The form tells even when the clock was corrected meanwhile.
-bool isOfSameForm(const LostWrite& lost, const AnyWrite& write) {
-    return write.begun && (lost.write.begun == write.begun || !lost.date.isBefore(*write.begun));
-}
-
-void forgetWrites(const Providers& providers, const QString& key) {
-    setWrites(providers, key, {});
-    providers.read(unansweredWritesProvider).forget(key);
-}
-
-// Nobody can tell yet whether it was recorded.
-ApiException leftOpen(const QString& told) {
-    ApiException failure{told};
-    failure.isLeftOpen = true;
-    return failure;
-}
-
-// --- Looking for it
 
 Task<ListBefore> listNow(AnyWrite write) {
     ListBefore list{.isKnown = false};
@@ -106,36 +98,36 @@ Task<ListBefore> listNow(AnyWrite write) {
     co_return list;
 }
 
-Task<Records> newAlike(AnyWrite write, ListBefore before) {
-    AnyPage page = co_await write.list(1);
+// As far as so many pages tell.
+Task<Records> newAlike(AnyWrite write, ListBefore before, qint64 mostPages) {
     const auto isOld = [&before](const AnyRecord& record) { return record.id <= before.latest; };
-    const auto isOther = [&write](const AnyRecord& record) { return write.likeness(record) == Likeness::None; };
+    AnyPage page = co_await write.list(1);
     Records found = page.records;
     std::erase_if(found, isOld);
-    const qint64 added = page.total - before.count.value_or(page.total), seen = qint64(found.size());
-    std::erase_if(found, isOther);
-    if (!found.empty() || page.isLast || added <= seen) co_return found;
-
-    // More have come than stand here: the list isn't in the order of entry. The new ones have the highest identifiers.
-    found = std::move(page.records);
-    for (qint64 number = 2; !page.isLast; ++number) {
-        page = co_await write.list(number);
-        std::ranges::move(page.records, std::back_inserter(found));
+    const qint64 added = before.count ? std::max<qint64>(page.total - *before.count, 0) : qint64(found.size());
+    const bool isAllNew = found.size() == page.records.size();
+    if (!page.isLast && mostPages > 1 && (isAllNew || added > qint64(found.size()))) {
+        found = std::move(page.records);
+        for (qint64 number = 2; !page.isLast && number <= mostPages; ++number) {
+            page = co_await write.list(number);
+            std::ranges::move(page.records, std::back_inserter(found));
+        }
+        std::erase_if(found, isOld);
+        // In a list by name these may be older. The new ones have the highest identifiers.
+        std::ranges::sort(found, std::greater{}, &AnyRecord::id);
+        if (before.count) found.resize(std::min(found.size(), size_t(added)));
     }
-    std::ranges::sort(found, std::greater{}, &AnyRecord::id);
-    found.resize(std::min(found.size(), size_t(added)));
-    std::erase_if(found, isOther);
+    std::erase_if(found, [&write](const AnyRecord& record) { return write.likeness(record) == Likeness::None; });
     co_return found;
 }
 
 // Gives all records that may be the lost one, as soon as one agrees in everything, or no write can arrive any more.
 Task<Records> arrivedSince(std::shared_ptr<const LostWrite> lost) {
-    for (;;) {
-        const bool isOver = uptime() >= lost->latestArrival;
-        const Records alike = co_await newAlike(lost->write, lost->before);
-        const bool isEqual = alike.size() == 1 && lost->write.likeness(alike.front()) >= Likeness::Twin;
-        if (isEqual || isOver) co_return alike;
-        co_await delay(betweenLooks);
+    constexpr qint64 pagesAtLast = 6;
+    for (Looks looks{lost->latestArrival};; co_await looks.pause()) {
+        const Records alike = co_await newAlike(lost->write, lost->before, looks.isLast() ? pagesAtLast : 1);
+        const bool isEqual = alike.size() == 1 && lost->write.likeness(alike.front()) >= Likeness::Equal;
+        if (isEqual || looks.isLast()) co_return alike;
     }
 }
 
@@ -147,7 +139,7 @@ Task<Records> arrivedOfOwn(Providers providers, std::shared_ptr<const LostWrite>
     } catch (const JsonFailure&) {
     }
     noteShopDataChange(providers);  // the screens may show old data
-    throw leftOpen(notKnown);
+    throw ApiException::inDoubt(notKnown);
 }
 
 // As long as one lives, the user is told that a record is looked for.
@@ -170,6 +162,26 @@ Task<Records> lookFor(Providers providers, std::shared_ptr<const LostWrite> lost
 
 // --- Deciding which of the records found it is
 
+// Sent since the form was opened. The form tells even when the clock was corrected meanwhile.
+bool isOfSameForm(const LostWrite& lost, const AnyWrite& write) {
+    return write.begun && (lost.write.begun == write.begun || !lost.date.isBefore(*write.begun));
+}
+
+// Of an earlier run only the key is known: any newer record in the list that is like the present one may be the lost
+// one. Who writes with the list in sight, as in a conversation, knows what has become of others.
+std::shared_ptr<const LostWrite> lostBefore(const Providers& providers, const AnyWrite& write) {
+    const auto lost = providers.read(memoryProvider)->lost[write.key];
+    const bool isListInSight = write.latestBefore.has_value();
+    if (lost && (!isListInSight || isOfSameForm(*lost, write))) return lost;
+    if (isListInSight) return nullptr;
+    const auto interrupted = providers.read(unansweredWritesProvider).ofEarlierRun(write.key);
+    if (!interrupted) return nullptr;
+    AnyWrite alike = write;
+    alike.begun.reset();
+    return std::make_shared<const LostWrite>(
+        LostWrite{std::move(alike), {interrupted->latestBefore, interrupted->countBefore}, interrupted->date, 0});
+}
+
 // The form may have been changed since the lost write was sent. Not all that it asks for can be read in the record.
 bool isAsTyped(const AnyRecord& record, const AnyWrite& write, const LostWrite& lost) {
     return write.body == lost.write.body && write.likeness(record) >= lost.write.likeness(record);
@@ -177,10 +189,10 @@ bool isAsTyped(const AnyRecord& record, const AnyWrite& write, const LostWrite& 
 
 std::optional<AnyRecord> surelyOwn(const Records& arrived, const AnyWrite& write, const LostWrite& lost) {
     const auto equal = std::ranges::find_if(arrived, [&](const AnyRecord& record) {
-        return write.likeness(record) >= Likeness::Twin && isAsTyped(record, write, lost);
+        return write.likeness(record) >= Likeness::Equal && isAsTyped(record, write, lost);
     });
     if (equal == arrived.end() || !lost.before.isKnown) return std::nullopt;
-    const bool isUnique = arrived.size() == 1 && write.likeness(*equal) == Likeness::Full;
+    const bool isUnique = arrived.size() == 1 && write.likeness(*equal) == Likeness::Unmistakable;
     return isUnique || lost.isDone ? std::optional{*equal} : std::nullopt;
 }
 
@@ -188,13 +200,10 @@ std::optional<AnyRecord> surelyOwn(const Records& arrived, const AnyWrite& write
 Task<std::optional<AnyRecord>> askFor(Providers providers, Records arrived, AnyWrite write,
                                       std::shared_ptr<const LostWrite> lost) {
     std::vector<ArrivedRecord> told;
-    for (const AnyRecord& record : arrived) {
-        const bool isSame = isAsTyped(record, write, *lost);
-        told.push_back({write.text(record), isSame});
-    }
+    for (const AnyRecord& record : arrived) told.push_back({write.text(record), isAsTyped(record, write, *lost)});
     const auto ask = providers.read(lostWriteQuestionProvider);
     const std::optional<int> chosen = ask ? co_await ask(told) : std::nullopt;
-    if (!chosen) throw leftOpen(questionLeftOpen);
+    if (!chosen) throw ApiException::inDoubt(questionLeftOpen);
     co_return *chosen < int(arrived.size()) ? std::optional{arrived[*chosen]} : std::nullopt;
 }
 
@@ -218,7 +227,7 @@ Task<Finding> findLost(Providers providers, std::shared_ptr<const LostWrite> los
         if (!isOwn) std::erase_if(arrived, isOther);
         if (isOwn || !arrived.empty()) noteShopDataChange(providers);  // the lists tell it, too
         if (arrived.empty()) {
-            if (isOwn && lost->isDone) throw leftOpen(notFound);
+            if (isOwn && lost->isDone) throw ApiException{notFound};
             co_return Finding{{}, isDeclined};
         }
         std::optional<AnyRecord> meant;
@@ -229,16 +238,18 @@ Task<Finding> findLost(Providers providers, std::shared_ptr<const LostWrite> los
     }
 }
 
-// --- Sending
+// --- Sending a new record
 
-void forgetPreparation(const Providers& providers, const QString& key) {
-    setWrites(providers, key, {.lost = writesAt(providers, key).lost});
+// The failure of a look that had to come first: nothing was sent.
+ApiException beforeSending(ApiException look) {
+    look.isConnectivity = !look.statusCode;
+    look.isInDoubt = false;
+    return look;
 }
 
 Task<ListBefore> listBefore(Providers providers, AnyWrite write) {
     if (write.latestBefore) co_return ListBefore{*write.latestBefore};
-    const auto prepared = writesAt(providers, write.key).prepared;
-    forgetPreparation(providers, write.key);  // it is good for one record
+    const auto prepared = std::exchange(providers.read(memoryProvider)->preparations[write.key], {});  // for one record
     const bool isPrepared = prepared && uptime() - prepared->begun < double(write.preparedFor.count());
     try {
         if (isPrepared) co_return co_await prepared->list;
@@ -252,21 +263,7 @@ Task<ListBefore> listBeforeSending(Providers providers, AnyWrite write) {
     try {
         co_return co_await listBefore(providers, write);
     } catch (const ApiException& failure) {
-        ApiException told = failure;
-        told.isConnectivity = !failure.statusCode;
-        throw told;
-    }
-}
-
-Task<AnyRecord> sendNoted(AnyWrite write, ListBefore before, UnansweredWrites unanswered) {
-    unanswered.note(write.key, {before.latest, now(), before.count});
-    try {
-        const AnyRecord recorded = co_await write.send();
-        unanswered.forget(write.key);
-        co_return recorded;
-    } catch (const ApiException& failure) {
-        if (!failure.isInDoubt()) unanswered.forget(write.key);
-        throw;
+        throw beforeSending(failure);
     }
 }
 
@@ -278,9 +275,54 @@ ApiException lossOf(const std::exception_ptr& failure) {
         return known;
     } catch (const JsonFailure&) {
     }
-    ApiException unreadable{notFound};
+    auto unreadable = ApiException::inDoubt(notFound);
     unreadable.isDone = true;
     return unreadable;
+}
+
+// What is to be told when a look has shown that nothing was done.
+ApiException withoutEffect(ApiException loss) {
+    if (loss.mayStillCome) return ApiException::inDoubt(notKnown);
+    if (!loss.statusCode) return ApiException{notRecorded};
+    loss.isInDoubt = false;
+    return loss;
+}
+
+Task<AnyRecord> recordAtKey(Providers providers, AnyWrite write) {
+    const auto memory = providers.read(memoryProvider);
+    const UnansweredWrites unanswered = providers.read(unansweredWritesProvider);
+    if (const auto earlier = lostBefore(providers, write)) {
+        const Finding found = co_await findLost(providers, earlier, write, isOfSameForm(*earlier, write));
+        memory->lost.erase(write.key);
+        unanswered.forget(write.key);
+        if (found.meant) co_return *found.meant;
+    }
+
+    const ListBefore before = co_await listBeforeSending(providers, write);
+    unanswered.note(write.key, {before.latest, now(), before.count});
+    std::exception_ptr failure;
+    try {
+        const AnyRecord recorded = co_await write.send();
+        unanswered.forget(write.key);
+        co_return recorded;
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    const ApiException loss = lossOf(failure);
+    if (!loss.isInDoubt) {
+        unanswered.forget(write.key);
+        throw loss;
+    }
+
+    const auto lost =
+        std::make_shared<const LostWrite>(LostWrite{write, before, now(), latestArrivalOf(loss), loss.isDone});
+    memory->lost[write.key] = lost;  // the next attempt finds the record even if it arrives later than that
+    const Finding found = co_await findLost(providers, lost, write, true);
+    if (!found.meant && !found.isDeclined) throw withoutEffect(loss);
+    memory->lost.erase(write.key);
+    unanswered.forget(write.key);
+    if (found.meant) co_return *found.meant;
+    co_return co_await recordAtKey(providers, write);
 }
 
 }  // namespace
@@ -297,71 +339,28 @@ Task<void> sendUnread(Providers providers, ApiWrite write) {
     }
 }
 
+Task<qint64> latestIn(AnyWrite write) { co_return (co_await listNow(write)).latest; }
+
+Task<Records> alikeSince(AnyWrite write, qint64 latestBefore) {
+    constexpr qint64 mostPages = 6;
+    return newAlike(write, {latestBefore}, mostPages);
+}
+
 Task<void> prepareAnyRecord(Providers providers, AnyWrite write) {
-    write.key = ownKey(providers, write.key);
     const auto preparation = std::make_shared<const Preparation>();
-    setWrites(providers, write.key, {preparation, writesAt(providers, write.key).lost});
+    auto& known = providers.read(memoryProvider)->preparations[ownKey(providers, write.key)];
+    known = preparation;
     try {
         preparation->list.resolve(co_await listNow(write));
     } catch (...) {
-        if (writesAt(providers, write.key).prepared == preparation) forgetPreparation(providers, write.key);
         preparation->list.reject(std::current_exception());
         throw;
     }
 }
 
-namespace {
-
-// On a poor line the user may have left, or gone to another shop, while a write is prepared or looked for. It must not
-// go on in somebody else's name.
-template <class Result, class... Arguments>
-std::function<Result(Arguments...)> whileSameOwner(const std::function<bool()>& isSameOwner,
-                                                   std::function<Result(Arguments...)> call) {
-    return [=](Arguments... arguments) {
-        if (isSameOwner()) return call(arguments...);
-        ApiException failure{"Vous avez changé de compte ou de boutique entre-temps : rien n’a été enregistré."};
-        failure.isConnectivity = true;
-        throw failure;
-    };
-}
-
-Task<AnyRecord> recordAtKey(Providers providers, AnyWrite write) {
-    if (const auto earlier = lostBefore(providers, write)) {
-        const Finding found = co_await findLost(providers, earlier, write, isOfSameForm(*earlier, write));
-        forgetWrites(providers, write.key);
-        if (found.meant) co_return *found.meant;
-    }
-
-    const ListBefore before = co_await listBeforeSending(providers, write);
-    std::exception_ptr failure;
-    try {
-        co_return co_await sendNoted(write, before, providers.read(unansweredWritesProvider));
-    } catch (const ApiException& known) {
-        if (!known.isInDoubt()) throw;
-        failure = std::current_exception();
-    } catch (const JsonFailure&) {
-        failure = std::current_exception();
-    }
-
-    const ApiException loss = lossOf(failure);
-    const bool isOver = loss.isDone || loss.statusCode;  // nothing is on its way any more
-    const double latestArrival = uptime() + (isOver ? 0 : double(lateArrival.count()));
-    const auto lost = std::make_shared<const LostWrite>(LostWrite{write, before, now(), latestArrival, loss.isDone});
-    setWrites(providers, write.key,
-              {.lost = lost});  // the next attempt finds the record even if it arrives later than that
-    const Finding found = co_await findLost(providers, lost, write, true);
-    if (!found.meant && !found.isDeclined)
-        throw loss.statusCode ? loss : loss.mayStillCome ? leftOpen(notKnown) : ApiException{notRecorded};
-    forgetWrites(providers, write.key);
-    if (found.meant) co_return *found.meant;
-    co_return co_await recordAtKey(providers, write);
-}
-
-}  // namespace
-
 Task<AnyRecord> recordAnyOnce(Providers providers, AnyWrite write) {
     const QString own = ownKey(providers, write.key);
-    const auto isSameOwner = [=, key = write.key] { return ownKey(providers, key) == own; };
+    const std::function<bool()> isSameOwner = [=, key = write.key] { return ownKey(providers, key) == own; };
     write.key = own;
     write.send = whileSameOwner(isSameOwner, std::move(write.send));
     write.list = whileSameOwner(isSameOwner, std::move(write.list));
@@ -376,52 +375,100 @@ Task<AnyRecord> recordAnyOnce(Providers providers, AnyWrite write) {
 
 // --- Changes
 
-Task<std::any> changeAnyOnce(Providers providers, QString key, std::function<Task<std::any>()> send,
-                             std::function<Task<std::any>()> changed) {
-    const auto sendIt = [](auto send) -> Task<AnyRecord> { co_return AnyRecord{1, co_await send()}; };
-    const auto look = [](auto changed) -> Task<AnyPage> {
-        const std::any now = co_await changed();
-        co_return now.has_value() ? AnyPage{{{1, now}}, 1} : AnyPage{};
-    };
-    const AnyWrite change{.key = key,
-                          .send = [=] { return sendIt(send); },
-                          .list = [=](qint64) { return look(changed); },
-                          .likeness = [](const AnyRecord&) { return Likeness::Full; },
-                          .text = [](const AnyRecord&) { return QString{}; },
-                          .begun = DateTime::from(QDateTime::fromSecsSinceEpoch(0)),  // whoever wanted it
-                          .preparedFor = 0ms,
-                          .latestBefore = 0};
-    co_return (co_await recordAnyOnce(providers, change)).record;
-}
-
 namespace {
 
-Task<std::any> sendChange(Providers providers, ApiWrite change) {
-    co_await sendUnread(providers, change);
-    co_return std::any{true};
+constexpr int notFoundThere = 404, conflict = 409, refusedAsItIs = 422;
+
+Task<std::optional<ApiException>> failureOf(std::function<Task<void>()> send) {
+    std::exception_ptr failure;
+    try {
+        co_await send();
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    co_return failure ? std::optional{lossOf(failure)} : std::nullopt;
 }
 
-Task<std::any> trueOrNothing(Condition condition) { co_return co_await condition() ? std::any{true} : std::any{}; }
+// Fails when the record tells why the change will never be made, and while nobody can tell.
+Task<bool> isDoneNow(Condition isDone) {
+    try {
+        co_return co_await isDone();
+    } catch (const ApiException& look) {
+        if (look.statusCode == notFoundThere || look.statusCode == conflict) throw;
+    } catch (const JsonFailure&) {
+    }
+    throw ApiException::inDoubt(notKnown);
+}
+
+// Fails unless the change is done. A change that was lost goes out a second time at once.
+Task<void> sendChange(std::function<Task<void>()> send, Condition isDone) {
+    for (bool isSecond = false;; isSecond = true) {
+        const std::optional<ApiException> loss = co_await failureOf(send);
+        if (!loss) co_return;
+        const bool isRefusedAsItIs =
+            loss->errors.empty() && (loss->statusCode == conflict || loss->statusCode == refusedAsItIs);
+        if (!loss->isInDoubt && !isRefusedAsItIs) throw *loss;
+        const bool isThere = co_await isDoneNow(isDone);
+        if (!loss->isInDoubt) throw *loss;
+        if (isThere) co_return;
+        if (isSecond || loss->statusCode || loss->isDone) throw withoutEffect(*loss);
+    }
+}
+
+// The change is noted until its outcome is known: the program may be ended before.
+Task<void> changeNoted(Providers providers, QString path, std::function<Task<void>()> send, Condition isDone) {
+    const QString key = ownKey(providers, path);
+    const std::function<bool()> isSameOwner = [=] { return ownKey(providers, path) == key; };
+    const UnansweredWrites unanswered = providers.read(unansweredWritesProvider);
+    unanswered.note(key, {0, now()});
+    const auto work = [=] {
+        return sendChange(whileSameOwner(isSameOwner, send), whileSameOwner(isSameOwner, isDone));
+    };
+    const std::optional<ApiException> failure = co_await failureOf(work);
+    if (!failure || isSameOwner()) unanswered.forget(key);  // who has left hears of it later
+    if (!failure) co_return;
+    if (failure->isInDoubt) noteShopDataChange(providers);
+    throw *failure;
+}
 
 }  // namespace
 
+Task<void> changeOnce(Providers providers, QString path, std::function<Task<void>()> send, Condition isDone) {
+    const auto memory = providers.read(memoryProvider);
+    const QString key = ownKey(providers, path);
+    if (memory->changes.contains(key) && co_await isDoneNow(isDone)) {
+        memory->changes.erase(key);
+        noteShopDataChange(providers);
+        co_return;
+    }
+    memory->changes.insert(key);
+    try {
+        co_await changeNoted(providers, path, send, isDone);
+    } catch (const ApiException& failure) {
+        if (!failure.isInDoubt) memory->changes.erase(key);
+        throw;
+    }
+    memory->changes.erase(key);
+}
+
 Task<void> changeOnce(Providers providers, ApiWrite change, Condition isDone) {
-    // Each kind of change has a key of its own. It is kept on disk, where nobody is to read what was changed.
-    const QByteArray wish = QCryptographicHash::hash(writeJson(change.body), QCryptographicHash::Sha256).toHex();
-    const QString key = change.method + ' ' + change.path + ' ' + wish;
-    co_await changeAnyOnce(
-        providers, key, [=] { return sendChange(providers, change); }, [=] { return trueOrNothing(isDone); });
+    const auto send = [=] { return sendUnread(providers, change); };
+    return changeOnce(providers, change.path, send, isDone);
+}
+
+ApiException changedMeanwhile(const Providers& providers, const QString& told) {
+    noteShopDataChange(providers);
+    return ApiException{told, conflict};
 }
 
 namespace {
 
 // True when the service has no such record.
 Task<bool> isNotFound(Task<void> request) {
-    constexpr int notFound = 404;
     try {
         co_await request;
     } catch (const ApiException& failure) {
-        if (failure.statusCode != notFound) throw;
+        if (failure.statusCode != notFoundThere) throw;
         co_return true;
     }
     co_return false;
@@ -437,4 +484,74 @@ Condition isNotFoundAt(Providers providers, QString path) {
 
 Task<void> deleteOnce(Providers providers, QString path, Condition isGone) {
     co_await isNotFound(changeOnce(providers, {"DELETE", path}, isGone));
+}
+
+static Task<bool> sendAgain(Providers providers, ApiWrite write) {
+    co_await sendUnread(providers, write);
+    co_return true;
+}
+
+Condition sentAgain(Providers providers, ApiWrite write) {
+    return [=] { return sendAgain(providers, write); };
+}
+
+Task<void> sendUnseen(Providers providers, ApiWrite write, QString perhapsDone) {
+    try {
+        co_await sendUnread(providers, write);
+    } catch (const ApiException& failure) {
+        throw failure.isInDoubt && !failure.statusCode ? ApiException::inDoubt(perhapsDone) : failure;
+    }
+}
+
+// --- Edits
+
+namespace {
+
+// The record before it is changed. Nothing is sent as long as nobody can tell.
+Task<Json> factsBefore(RecordEdit edit, bool isInDoubt) {
+    try {
+        co_return co_await edit.now();
+    } catch (const ApiException& failure) {
+        if (isInDoubt) throw ApiException::inDoubt(notKnown);
+        throw beforeSending(failure);
+    }
+}
+
+Task<bool> isEdited(Providers providers, RecordEdit edit, Json changes, Json before) {
+    const Json now = co_await edit.now(), missing = differences(changes, now);
+    bool isMade = true;
+    for (const auto& [key, fact] : missing.items()) {
+        const bool isOther = jsonAt(now, key.c_str()) != jsonAt(before, key.c_str());
+        if (isOther && fact != newImage)
+            throw changedMeanwhile(providers,
+                                   "Quelqu’un d’autre vient de modifier cette fiche : vérifiez-la avant de réessayer.");
+        isMade &= isOther;
+    }
+    co_return isMade;
+}
+
+}  // namespace
+
+const Json newImage = "?";
+
+Task<Json> editOnce(Providers providers, RecordEdit edit) {
+    const auto memory = providers.read(memoryProvider);
+    const QString key = ownKey(providers, edit.path);
+    SentFacts sent = memory->edits[key];
+    if (sent.shown != edit.shown) sent = {edit.shown};  // that was another form
+    const bool isInDoubt = !sent.typed.empty();
+    const Json before = edit.sendsAll || isInDoubt ? co_await factsBefore(edit, isInDoubt) : edit.shown;
+    sent.typed.push_back(edit.typed);
+    const Json facts = withOthersChanges(sent.typed, edit.shown, before), changes = differences(facts, before);
+    const auto send = [=] { return edit.send(facts, changes); };
+    const auto isDone = [=] { return isEdited(providers, edit, changes, before); };
+    memory->edits[key] = sent;
+    try {
+        if (!changes.empty()) co_await changeNoted(providers, edit.path, send, isDone);
+    } catch (const ApiException& failure) {
+        if (!failure.isInDoubt) memory->edits.erase(key);
+        throw;
+    }
+    memory->edits.erase(key);
+    co_return facts;
 }

@@ -5,15 +5,20 @@
 #include "app/core/api_client.h"
 
 // Writes that create a record, move money or change one of them. The shop's line is poor, and the service has no key
-// against repeats: when an answer was lost, only a look at the service tells whether the write was done. These
-// functions take that look, and never send a write a second time without it, even when the program was ended before the
-// answer came.
+// against repeats: when an answer was lost, only a look at the service tells what became of the write. These functions
+// take that look. What they tell is so on the service: the write was done, or nothing was. Where no look succeeds, they
+// fail with an ApiException that is in doubt; called again they look first, and nothing is done twice, even when the
+// program was ended before the answer came.
 
 inline constexpr Millis lateArrival = 10s;  // a write that has not arrived by then never will
 
-// How far a record found on the service agrees with the one that was sent. Some: it is about the same thing. Twin: all
-// of it agrees, but another device may have recorded the same. Full: it can only be the one that was sent.
-enum class Likeness { None, Some, Twin, Full };
+// How far a record found on the service agrees with the one that was sent.
+enum class Likeness {
+    None,
+    Similar,      // it is about the same thing
+    Equal,        // all of it agrees, but a colleague may have recorded the same: the user is asked
+    Unmistakable  // all of it agrees, and nobody would record it twice: the number of a phone is in it, say
+};
 
 // A new record. After a lost answer, a record on the service is taken for it only when it wasn't there before and
 // nobody else can have recorded it; where that can't be told, the user decides.
@@ -43,8 +48,7 @@ struct RecordWrite {
     std::optional<qint64> latestBefore = {};            // the newest identifier there, if it is known without a look
 };
 
-// Gives the record as the service holds it. Fails with ApiException when nothing was recorded, and when that can't be
-// told yet: the next attempt to save it looks for it first.
+// Gives the record as the service holds it.
 template <class T>
 Task<T> recordOnce(Providers providers, RecordWrite<T> write);
 
@@ -52,14 +56,26 @@ Task<T> recordOnce(Providers providers, RecordWrite<T> write);
 template <class T>
 Task<void> prepareRecord(Providers providers, RecordWrite<T> write);
 
-// For changes that the record itself shows afterwards, such as a cancellation. They need no look beforehand, and never
-// a question to the user.
+// For records that wait in a file of their own: the newest identifier in their list before one is sent, and what has
+// come since then that is like it.
+template <class T>
+Task<qint64> latestIn(Providers providers, RecordWrite<T> write);
+template <class T>
+Task<std::vector<T>> alikeSince(Providers providers, RecordWrite<T> write, qint64 latestBefore);
+
+// A change that the record itself shows afterwards, such as a cancellation. It needs no look beforehand and never a
+// question to the user; one that was lost is sent again, which harms nobody.
 //
-//     co_await changeOnce(providers, {"PUT", "/caisses/7", {{"nom", name}}},
-//                         nowAt<CashBoxFile>(providers, "/caisses/7", [=](const CashBoxFile& now) { … }));
+//     co_await changeOnce(providers, {"POST", "/dettes/7/annuler"},
+//                         nowAt<DetteModel>(providers, "/dettes/7", &DetteModel::isCancelled));
+//
+// A condition that finds something else than was there and than was wanted fails with `changedMeanwhile`.
 using Condition = std::function<Task<bool>()>;
 Task<void> changeOnce(Providers providers, ApiWrite change, Condition isDone);
+Task<void> changeOnce(Providers providers, QString path, std::function<Task<void>()> send, Condition isDone);
 Task<void> deleteOnce(Providers providers, QString path, Condition isGone);  // also when somebody was quicker
+
+ApiException changedMeanwhile(const Providers& providers, const QString& told);  // by a colleague; the screens load it
 
 template <class T>  // whether `isSo` holds for what the path gives now
 Condition nowAt(Providers providers, QString path, std::type_identity_t<std::function<bool(const T& now)>> isSo);
@@ -70,12 +86,29 @@ Condition isNotFoundAt(Providers providers, QString path);  // of the record its
 // The same for a change that gives the changed record.
 template <class T>
 struct RecordChange {
-    QString key;  // as "/ventes/7/annuler"
+    QString path;  // as "/ventes/7/annuler"
     std::function<Task<T>()> send;
     std::function<Task<std::optional<T>>()> changed;  // once it is changed, read with ApiClient::getFresh
 };
 template <class T>
 Task<T> changeOnce(Providers providers, RecordChange<T> change);
+
+// What a form makes of a record that others may change meanwhile: only what was typed changes. Gives the record's facts
+// as they are from then on.
+struct RecordEdit {
+    QString path;
+    Json typed, shown;                // the record's facts in the form, and as the form got them
+    std::function<Task<Json>()> now;  // as the service has them, read with ApiClient::getFresh
+    std::function<Task<void>(Json facts, Json changes)> send;
+    bool sendsAll = true;  // not only the changes: what others have made of the rest is read before
+};
+Task<Json> editOnce(Providers providers, RecordEdit edit);
+extern const Json newImage;  // typed in place of an image's address, which is another once the new one is there
+
+// A report, say, which nothing on the service shows afterwards: who makes it hears that it may be done.
+Task<void> sendUnseen(Providers providers, ApiWrite write, QString perhapsDone);
+// What harms nobody when it is done twice is sent again instead.
+Condition sentAgain(Providers providers, ApiWrite write);
 
 // Asks which of the records that arrived is the one that was typed: its index among them, or their number for none of
 // them; nothing when the user leaves the question open. The frame around the screens answers it.
@@ -110,9 +143,9 @@ struct AnyWrite {
 };
 Task<AnyRecord> recordAnyOnce(Providers providers, AnyWrite write);
 Task<void> prepareAnyRecord(Providers providers, AnyWrite write);
+Task<qint64> latestIn(AnyWrite write);
+Task<std::vector<AnyRecord>> alikeSince(AnyWrite write, qint64 latestBefore);
 Task<void> sendUnread(Providers providers, ApiWrite write);  // all is well once the service has said yes
-Task<std::any> changeAnyOnce(Providers providers, QString key, std::function<Task<std::any>()> send,
-                             std::function<Task<std::any>()> changed);  // empty while it isn't
 
 template <class T>
 Task<AnyRecord> sendAny(Providers providers, RecordWrite<T> write) {
@@ -178,14 +211,30 @@ Task<void> prepareRecord(Providers providers, RecordWrite<T> write) {
 }
 
 template <class T>
+Task<qint64> latestIn(Providers providers, RecordWrite<T> write) {
+    return latestIn(anyWrite(providers, write));
+}
+
+template <class T>
+Task<std::vector<T>> alikeSince(Providers providers, RecordWrite<T> write, qint64 latestBefore) {
+    std::vector<T> records;
+    for (const AnyRecord& any : co_await alikeSince(anyWrite(providers, write), latestBefore))
+        records.push_back(std::any_cast<T>(any.record));
+    co_return records;
+}
+
+template <class T>
 Task<T> changeOnce(Providers providers, RecordChange<T> change) {
-    const auto send = [](auto send) -> Task<std::any> { co_return std::any{co_await send()}; };
-    const auto changed = [](auto changed) -> Task<std::any> {
-        const std::optional<T> record = co_await changed();
-        co_return record ? std::any{*record} : std::any{};
+    const auto result = std::make_shared<std::optional<T>>();
+    const auto send = [](auto send, auto result) -> Task<void> { *result = co_await send(); };
+    const auto look = [](auto changed, auto result) -> Task<bool> {
+        *result = co_await changed();
+        co_return result->has_value();
     };
-    co_return std::any_cast<T>(co_await changeAnyOnce(
-        providers, change.key, [=] { return send(change.send); }, [=] { return changed(change.changed); }));
+    co_await changeOnce(
+        providers, change.path, [=] { return send(change.send, result); },
+        [=] { return look(change.changed, result); });
+    co_return **result;
 }
 
 template <class T>

@@ -102,7 +102,7 @@ struct MenuButton {
         const double size = isFloating ? 62 : 44, iconSize = isFloating ? 24 : 22;
         const QColor ink = isFloating ? theme.accent : theme.onAccent;
         const View button = Tap{.onTap = open,
-                                .onLongPress = [context] { openNetworkSheet(context); },
+                                .onLongPress = [context] { start(openNetworkSheet(context)); },
                                 .spokenLabel = "Ouvrir le menu",
                                 .tints = strongTints(ink),
                                 .radius = size / 2,
@@ -188,4 +188,6 @@ View BottomBar::build(Context& context) const {
     return Stack{{ground, Layer{.child = bar}}};
 }
 
-void openNetworkSheet(const Context& from) { showAdaptiveSheet<Nothing>(from, NetworkSheet{}, {.guardsInput = false}); }
+Task<void> openNetworkSheet(Context from) {
+    co_await showAdaptiveSheet<Nothing>(from, NetworkSheet{}, {.guardsInput = false});
+}

@@ -48,7 +48,7 @@ struct BottomBar {
     static double height(const Context& context);  // where it lies over the page
 };
 
-void openNetworkSheet(const Context& from);
+Task<void> openNetworkSheet(Context from);
 
 // The menu slides in beside the pages, opened from the left edge or by a button.
 struct MenuDrawerHost {

@@ -17,7 +17,7 @@ Task<void> askAboutPutAside(Context from, std::function<void()> again) {
     const Providers providers = from.providers();
     if (providers.read(isAskingProvider)) co_return;
     providers.set(isAskingProvider, true);
-    const bool isGivenUp = co_await askToGiveUpEntry(from);
+    const bool isGivenUp = co_await showConfirmDialog(from, giveUpQuestion());
     providers.set(isAskingProvider, false);
     if (!isGivenUp) co_return;
     providers.set(heldPagesProvider, std::nullopt);

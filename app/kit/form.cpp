@@ -5,6 +5,7 @@
 #include "app/kit/input_filters.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
+#include "app/kit/unsaved_input_guard.h"
 #include "engine/views/stage.h"
 
 struct FormField::Shared {
@@ -39,8 +40,10 @@ void FormField::refuse(const QString& why) const {
 
 void FormField::rename(const QString& name) const { field_->name = name; }
 
-void FormField::isShownIn(const Context& part, const QString& label) const {
-    if (field_) field_->part = part, field_->label = label;
+void FormField::showIn(const Context& part, const QString& label) const {
+    if (!field_) return;
+    field_->part = part, field_->label = label;
+    noteForm(part, field_->form);
 }
 
 PendingInput FormField::pendingLookUp() const {
@@ -158,8 +161,7 @@ void FormState::pendingEnded() {
 
 Task<bool> FormState::save(std::function<Task<void>()> work) {
     if (isSaving_ || !accepts()) co_return false;
-    isSaving_ = true;
-    isLeftOpen_ = false;
+    isSaving_ = isInDoubt_ = true;
     onChange_();
     std::exception_ptr failure;
     try {
@@ -167,7 +169,7 @@ Task<bool> FormState::save(std::function<Task<void>()> work) {
     } catch (...) {
         failure = std::current_exception();
     }
-    isSaving_ = false;
+    isSaving_ = isInDoubt_ = false;
     onChange_();
     if (failure) refuse(failure);
     co_return !failure;
@@ -179,6 +181,7 @@ void FormState::refuse(const std::exception_ptr& failure) {
     } catch (const ApiException& refusal) {
         setErrors(refusal);
     } catch (const JsonFailure& failure) {
+        isInDoubt_ = true;
         error_ = "La réponse du serveur est illisible : vérifiez si c’est enregistré avant de recommencer.";
         qWarning().noquote() << "Réponse illisible :" << failure.what();
     } catch (...) {
@@ -189,7 +192,7 @@ void FormState::refuse(const std::exception_ptr& failure) {
 }
 
 void FormState::setErrors(const ApiException& refusal) {
-    isLeftOpen_ |= refusal.isLeftOpen;
+    isInDoubt_ = refusal.isInDoubt;
     QStringList others;
     for (const auto& [name, messages] : refusal.errors) {
         const auto all = fields();

@@ -26,7 +26,7 @@ public:
     void refuse(const QString& why) const;  // until it holds something else
     void forgetError() const { refuse({}); }
     void rename(const QString& name) const;  // for lists, whose entries are named by their index: "defauts.2"
-    void isShownIn(const Context& part, const QString& label) const;
+    void showIn(const Context& part, const QString& label) const;
     [[nodiscard]] PendingInput pendingLookUp() const;  // for its form
 
 protected:
@@ -94,7 +94,7 @@ public:
     bool isWaiting() const { return !postponed_.empty(); }  // to save: see postpones
     bool isBusy() const { return isSaving() || isWaiting(); }
     const QString& error() const { return error_; }  // of no field in sight
-    bool isLeftOpen() const { return isLeftOpen_; }  // nobody could tell whether the last save was recorded
+    bool isInDoubt() const { return isInDoubt_; }    // nobody can tell yet whether what was saved last is recorded
     QString allErrors() const;                       // for a user who has left the form meanwhile
 
     // Begins when something is typed or chosen, and again when that was a while ago: what a save has to know beforehand
@@ -109,7 +109,7 @@ public:
     bool accepts(const std::vector<std::pair<FormField, QString>>& refusals = {});
     void refuse(const std::exception_ptr& failure);
     void forgetErrors();
-    void beginAnew() { isLeftOpen_ = false, forgetErrors(); }  // with something else to save
+    void beginAnew() { isInDoubt_ = false, forgetErrors(); }  // with something else to save
 
     // A press on the button that saves, or the next scan, waits for input that is on its way. True while somebody keeps
     // a PendingInput: `action` is then called once the last of them is let go, if the page is still open.
@@ -162,5 +162,5 @@ private:
     int pendingCount_ = 0;
     std::vector<std::function<void()>> postponed_;
     QString error_;
-    bool isSaving_ = false, isLeftOpen_ = false;
+    bool isSaving_ = false, isInDoubt_ = false;
 };

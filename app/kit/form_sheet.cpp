@@ -36,10 +36,7 @@ class FormSheet::State : public ViewState<FormSheet> {
 
     View build(Context& context) override {
         FormSheet sheet = view();
-        if (sheet.form) {
-            sheet.isSaving = sheet.form->isBusy(), sheet.error = sheet.form->error();
-            noteWhetherRecorded(context, *sheet.form);
-        }
+        if (sheet.form) sheet.isSaving = sheet.form->isBusy(), sheet.error = sheet.form->error();
         const std::function<void()> save = actionIf(!sheet.isSaving, sheet.onSave);
         const View asked = Box{.padding = {sheetMargin, gap4, sheetMargin, gap24},
                                .child = Column{.gap = gap24, .children = sheet.fields}};
@@ -89,10 +86,8 @@ View FormPage::build(Context& context) const {
                                             .footer = foot,
                                             .maxWidth = maxWidth}}
                           : TitledSection{.title = title, .onBack = leave, .body = body, .bottom = foot};
-    return UnsavedInputGuard{.child = SubmitOnEnter{actionIf(!isSaving, onSave), page},
-                             .holds = holdsEntry,
-                             .question = leaveQuestion,
-                             .mayBeRecorded = form.isLeftOpen()};
+    return UnsavedInputGuard{
+        .child = SubmitOnEnter{actionIf(!isSaving, onSave), page}, .holds = holdsEntry, .question = leaveQuestion};
 }
 
 View SheetHeader::build(Context& context) const {

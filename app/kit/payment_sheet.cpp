@@ -62,13 +62,14 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
 
     // The amount due may change while the form is open.
     void updated(const PaymentSheet& previous) override {
-        if (isAll_ && amount_.number() == previous.due && !isInDoubt_) payAll();
+        if (isAll_ && amount_.number() == previous.due && !form_.isInDoubt()) payAll();
     }
 
     QString amountRefusal() const {
         const std::optional<qint64> amount = amount_.number();
         if (amount.value_or(0) < 1) return view().missingAmount;
-        const bool isTooMuch = *amount > view().due && !isInDoubt_ && !view().isCancelled;  // else `save` tells more
+        const bool isTooMuch =
+            *amount > view().due && !form_.isInDoubt() && !view().isCancelled;  // else `save` tells more
         return isTooMuch ? "Le reste à payer est de " + formatMoney(view().due) + "." : "";
     }
 
@@ -81,17 +82,7 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
                                         .date = *date_,
                                         .isInBudget = *isInBudget_,
                                         .begun = form_.begun()};
-        if (co_await form_.save([=, this] { return notingDoubts(request); }) && isShown())
-            closeOverlay(context(), true);
-    }
-
-    Task<void> notingDoubts(SettlementRequest request) {
-        try {
-            co_await view().save(request);
-        } catch (const ApiException& failure) {
-            isInDoubt_ = failure.isInDoubt();
-            throw;
-        }
+        if (co_await form_.save([=, this] { return view().save(request); }) && isShown()) closeOverlay(context(), true);
     }
 
     void payAll() {
@@ -151,7 +142,6 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
     const FormChoice<ModePaiement> method_{form_, "mode"};
     const FormChoice<QDate> date_{form_, "date_paiement"};
     bool isAll_ = false;
-    bool isInDoubt_ = false;  // the payment may have arrived, and then the rest is without it
 };
 
 }  // namespace

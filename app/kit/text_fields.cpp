@@ -107,7 +107,7 @@ class FieldWithError::State : public ViewState<FieldWithError> {
 
     // Screen readers say the note with what it belongs to.
     void describe() {
-        view().entry.isShownIn(context(), view().label);
+        view().entry.showIn(context(), view().label);
         const QString note = error().isEmpty() ? view().help : error();
         if (std::exchange(described_, note) == note) return;
         afterFrame([this, note] {

@@ -1,5 +1,7 @@
 #include "app/kit/unsaved_input_guard.h"
 
+#include <set>
+
 #include "app/kit/form.h"
 #include "app/kit/theme.h"
 #include "engine/views/close_guard.h"
@@ -8,7 +10,15 @@
 namespace {
 
 struct Entry {
-    bool isTouched = false, mayBeRecorded = false;
+    bool isTouched = false;
+    std::set<std::weak_ptr<FormState*>, std::owner_less<>> forms = {};
+
+    bool isInDoubt() const {
+        return std::ranges::any_of(forms, [](const auto& each) {
+            const auto form = each.lock();
+            return form && (*form)->isInDoubt();
+        });
+    }
 };
 
 // Provided to all fields and choices within a guard.
@@ -21,12 +31,12 @@ struct EntryNote {
 
 View outsideForms(View child) { return Provide<EntryNote>{{}, std::move(child)}; }
 
-Task<bool> askToGiveUpEntry(Context from, bool mayBeRecorded) {
-    const QString message = mayBeRecorded ? "La connexion a coupé : c’est peut-être déjà enregistré. Vérifiez la liste."
-                                          : "Ce que vous avez tapé ne sera pas enregistré.";
-    return showConfirmDialog(
-        std::move(from),
-        {.title = "Abandonner la saisie ?", .message = message, .confirmLabel = "Abandonner", .isDestructive = true});
+Question giveUpQuestion(bool isInDoubt) {
+    return {.title = "Abandonner la saisie ?",
+            .message = isInDoubt ? "La connexion a coupé : c’est peut-être déjà enregistré. Vérifiez la liste."
+                                 : "Ce que vous avez tapé ne sera pas enregistré.",
+            .confirmLabel = "Abandonner",
+            .isDestructive = true};
 }
 
 void noteEntry(const Context& within) {
@@ -37,8 +47,8 @@ void forgetEntry(const Context& within) {
     if (const auto& entry = within.find<EntryNote>().entry) entry->isTouched = false;
 }
 
-void noteWhetherRecorded(const Context& within, const FormState& form) {
-    if (const auto& entry = within.find<EntryNote>().entry) entry->mayBeRecorded = form.isLeftOpen();
+void noteForm(const Context& within, const std::weak_ptr<FormState*>& form) {
+    if (const auto& entry = within.find<EntryNote>().entry) entry->forms.insert(form);
 }
 
 class UnsavedInputGuard::State final : public ViewState<UnsavedInputGuard> {
@@ -57,13 +67,11 @@ class UnsavedInputGuard::State final : public ViewState<UnsavedInputGuard> {
 
     Task<void> askToLeave(std::function<void()> leave) {
         isAsking_ = true;
-        const auto question = view().question;
-        const bool mayBeRecorded = view().mayBeRecorded || entry_->mayBeRecorded;
-        const bool isGivenUp =
-            co_await (question ? showConfirmDialog(context(), *question) : askToGiveUpEntry(context(), mayBeRecorded));
+        const Question question = view().question.value_or(giveUpQuestion(entry_->isInDoubt()));
+        const bool isGivenUp = co_await showConfirmDialog(context(), question);
         isAsking_ = false;
         if (!isGivenUp || !isShown()) co_return;
-        *entry_ = {};
+        entry_->isTouched = false;
         isGivenUp_ = true;
         leave();
     }

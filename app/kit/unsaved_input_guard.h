@@ -10,18 +10,17 @@ class FormState;
 struct UnsavedInputGuard {
     View child;
     std::optional<bool> holds = {};         // left out, it holds something once that was typed or chosen within
-    std::optional<Question> question = {};  // instead of the usual one, where nothing is lost by leaving
-    bool mayBeRecorded = false;             // though it isn't known: the usual question says so
+    std::optional<Question> question = {};  // instead of the usual one
     class State;
     static OpenedPart open();
 };
 
-Task<bool> askToGiveUpEntry(Context from, bool mayBeRecorded = false);  // that question
+Question giveUpQuestion(bool isInDoubt = false);  // the usual one; it tells that the entry may be recorded all the same
 
 // Tells the guard that something was typed or chosen. The kit's own fields and choices do so by themselves.
 void noteEntry(const Context& within);
-void forgetEntry(const Context& within);  // nothing of it is left to be saved
-void noteWhetherRecorded(const Context& within, const FormState& form);
+void forgetEntry(const Context& within);                                      // nothing of it is left to be saved
+void noteForm(const Context& within, const std::weak_ptr<FormState*>& form);  // whose doubts the question tells
 
 // For content above a form that belongs to none: what is typed there isn't noted.
 View outsideForms(View child);

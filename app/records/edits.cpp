@@ -4,22 +4,41 @@ namespace {
 
 bool holds(const Json& list, const Json& element) { return std::ranges::find(list, element) != list.end(); }
 
-Json mergedList(const Json& typed, const Json& shown, const Json& now) {
+Json mergedList(const std::vector<Json>& typed, const Json& shown, const Json& now) {
+    const Json& wanted = typed.back();
+    const auto isOwn = [&](const Json& element) {
+        return std::ranges::any_of(typed,
+                                   [&](const Json& each) { return holds(each, element) != holds(shown, element); });
+    };
     Json merged = Json::array();
     for (const Json& each : now)
-        if (holds(typed, each) || !holds(shown, each)) merged.push_back(each);
-    for (const Json& each : typed)
-        if (!holds(shown, each) && !holds(now, each)) merged.push_back(each);
+        if (!isOwn(each) || holds(wanted, each)) merged.push_back(each);
+    for (const Json& each : wanted)
+        if (isOwn(each) && !holds(now, each)) merged.push_back(each);
     return merged;
+}
+
+std::vector<Json> entriesOf(const std::vector<Json>& objects, const std::string& key) {
+    std::vector<Json> entries;
+    for (const Json& object : objects) entries.push_back(jsonAt(object, key.c_str()));
+    return entries;
 }
 
 }  // namespace
 
-Json withOthersChanges(Json typed, const Json& shown, const Json& now) {
-    if (typed == shown) return now;
-    if (typed.is_array() && shown.is_array() && now.is_array()) return mergedList(typed, shown, now);
-    if (typed.is_object())
-        for (const auto& [key, value] : typed.items())
-            value = withOthersChanges(value, jsonAt(shown, key.c_str()), jsonAt(now, key.c_str()));
-    return typed;
+Json withOthersChanges(const std::vector<Json>& typed, const Json& shown, const Json& now) {
+    if (std::ranges::all_of(typed, [&shown](const Json& each) { return each == shown; })) return now;
+    Json wanted = typed.back();
+    if (wanted.is_array() && shown.is_array() && now.is_array()) return mergedList(typed, shown, now);
+    if (wanted.is_object())
+        for (const auto& [key, entry] : wanted.items())
+            entry = withOthersChanges(entriesOf(typed, key), jsonAt(shown, key.c_str()), jsonAt(now, key.c_str()));
+    return wanted;
+}
+
+Json differences(const Json& facts, const Json& known) {
+    Json others = Json::object();
+    for (const auto& [key, fact] : facts.items())
+        if (fact != jsonAt(known, key.c_str())) others[key] = fact;
+    return others;
 }

@@ -68,7 +68,7 @@ Surroundings::Surroundings() {
 Surroundings::~Surroundings() {
     for (QNetworkReply* reply : openRequests()) reply->abort();
     // What comes from a file after the closing would make values anew that nobody lets go.
-    QTest::qWaitFor([] { return !isWorkOffLoop(); });
+    (void)QTest::qWaitFor([] { return !isWorkOffLoop(); });
     providers.close();
     qunsetenv("TOLVI_API_BASE_URL");
     putTemporaryFilesIn(usualTemporaryFolder());

@@ -35,7 +35,7 @@ Task<SessionModel> sessionOfNewAccount(Providers providers, QString phone, Answe
         co_return co_await open();
     } catch (const ApiException& known) {
         if (known.statusCode || known.isConnectivity) failure = known;
-        isInDoubt = known.isInDoubt();
+        isInDoubt = known.isInDoubt;
     } catch (const JsonFailure&) {  // the account was made, though its answer can't be read
     }
     if (isInDoubt) providers.set(lostRegistrationProvider, phone);
@@ -44,7 +44,7 @@ Task<SessionModel> sessionOfNewAccount(Providers providers, QString phone, Answe
     try {
         co_return co_await signIn();
     } catch (const ApiException& refusal) {
-        if (refusal.isConnectivity || refusal.isInDoubt()) throw ApiException{accountIsInDoubt};
+        if (refusal.isConnectivity || refusal.isInDoubt) throw ApiException::inDoubt(accountIsInDoubt);
     } catch (const SocialSignUpRequired&) {  // the identity has no account
     }
     throw failure;
@@ -89,13 +89,13 @@ Task<std::optional<QString>> tokenForNewCode(Providers providers, SessionModel s
         } catch (const ApiException& known) {
             failure = known;
         } catch (const JsonFailure&) {
-            failure = ApiException{codeIsInDoubt};  // the code was changed, though the token can't be read
+            failure = ApiException::inDoubt(codeIsInDoubt);  // the code was changed, though the token can't be read
         }
-        if (!failure->isInDoubt()) break;
+        if (!failure->isInDoubt) break;
         providers.set(isCodeInDoubtProvider, true);
     }
     const bool wasLost = providers.read(isCodeInDoubtProvider);
-    if (wasLost && !failure->statusCode) throw ApiException{codeIsInDoubt};
+    if (wasLost && !failure->statusCode) throw ApiException::inDoubt(codeIsInDoubt);
 
     // Once the new code is valid, the old one and its token are refused.
     const bool isOldRefused = wasLost && !failure->fieldError("ancien_mot_de_passe").isEmpty();
@@ -202,11 +202,11 @@ bool isCurrent(const Providers& providers, const SessionModel& session) {
 Task<void> deleteAccount(Providers providers, std::optional<QString> secret) {
     if (const auto failure = co_await whyNotDeleted(providers, secret)) {
         if (failure->statusCode == 401) start(refreshSession(providers));  // this ends the refused session
-        if (!failure->isInDoubt()) throw *failure;
+        if (!failure->isInDoubt) throw *failure;
         providers.set(isDeletionInDoubtProvider, true);
-        throw ApiException{
+        throw ApiException::inDoubt(
             "La connexion a coupé : on ne sait pas encore si votre compte est supprimé. Réessayez, Tolvi vérifiera "
-            "d’abord."};
+            "d’abord.");
     }
     providers.set(sessionMessageProvider, "Votre compte est supprimé.");
     endSession(providers);

@@ -63,13 +63,14 @@ Task<AddedMember> postMember(Providers providers, qint64 shop, MemberEntry entry
     co_return AddedMember{.code = jsonText(jsonAt(jsonAt(answer, "data"), "mot_de_passe_provisoire"))};
 }
 
-// Finds the member by the phone number, which nobody else in a team has.
-Task<std::optional<AddedMember>> findAdded(Providers providers, qint64 shop, QString digits) {
-    const std::vector<TeamMember> members = co_await membersNow(providers, shop);
-    const auto found = std::ranges::find(
-        members, digits, [](const TeamMember& member) { return normalizePhoneDigits(member.telephone); });
-    if (found == members.end()) co_return std::nullopt;
-    co_return AddedMember{.id = found->id, .isCodeLost = true};
+// Finds the new member by the phone number, which nobody else in a team has.
+Task<std::optional<AddedMember>> findAdded(Providers providers, Team before, QString digits) {
+    std::vector<TeamMember> added = co_await membersNow(providers, before.shop);
+    std::erase_if(added, [&](const TeamMember& member) {
+        return normalizePhoneDigits(member.telephone) != digits ||
+               std::ranges::count(before.members, member.id, &TeamMember::id) > 0;
+    });
+    co_return added.empty() ? std::nullopt : std::optional{AddedMember{.asFound = added.front()}};
 }
 
 Task<bool> hasLeft(Providers providers, qint64 shop, qint64 id) {
@@ -79,16 +80,8 @@ Task<bool> hasLeft(Providers providers, qint64 shop, qint64 id) {
 
 Json bodyOf(const MemberEntry& entry) { return {{"role", entry.role}, {"acces", entry.access}, {"nom", entry.name}}; }
 
-Task<void> putMember(Providers providers, qint64 shop, qint64 id, Json body) {
-    co_await changing(providers, sendUnread(providers, {"PUT", QString{"%1/%2"}.arg(pathOf(shop)).arg(id), body}));
-    showTeamChange(providers, [id, &body](std::vector<TeamMember>& members) {
-        const auto member = std::ranges::find(members, id, &TeamMember::id);
-        if (member == members.end()) return;
-        member->role = jsonText(body["role"]);
-        member->acces = textsOf(body["acces"]);
-        const QString name = jsonText(body["nom"]);
-        member->nom = name.isEmpty() ? member->nomCompte.value_or(member->nom) : name;
-    });
+Task<Json> factsNow(Providers providers, qint64 shop, TeamMember shown) {
+    co_return bodyOf(entryOf(newestOf(shown, co_await membersNow(providers, shop))));
 }
 
 }  // namespace
@@ -97,14 +90,14 @@ MemberEntry entryOf(const TeamMember& member) {
     return {member.nom, member.telephone, member.role == u"gerant" ? "gerant" : "employe", member.acces};
 }
 
-Task<AddedMember> addTeamMember(Providers providers, qint64 shop, MemberEntry entry) {
+Task<AddedMember> addTeamMember(Providers providers, Team team, MemberEntry entry) {
     const QString digits = normalizePhoneDigits(entry.phone);
-    const RecordChange<AddedMember> addition{.key = pathOf(shop) + "/" + digits,
-                                             .send = [=] { return postMember(providers, shop, entry); },
-                                             .changed = [=] { return findAdded(providers, shop, digits); }};
+    const RecordChange<AddedMember> addition{.path = pathOf(team.shop),
+                                             .send = [=] { return postMember(providers, team.shop, entry); },
+                                             .changed = [=] { return findAdded(providers, team, digits); }};
     const AddedMember added = co_await changing(providers, changeOnce(providers, addition));
-    if (added.isCodeLost)  // the service may have got an earlier attempt with other rights
-        co_await putMember(providers, shop, added.id, bodyOf(entry));
+    if (added.asFound)  // the service may have got an earlier attempt with other rights
+        co_await updateTeamMember(providers, team.shop, *added.asFound, entry);
     else
         showTeamChange(providers, [&entry](std::vector<TeamMember>& members) {
             members.push_back({.nom = entry.name, .telephone = entry.phone, .role = entry.role, .acces = entry.access});
@@ -113,8 +106,24 @@ Task<AddedMember> addTeamMember(Providers providers, qint64 shop, MemberEntry en
 }
 
 Task<void> updateTeamMember(Providers providers, qint64 shop, TeamMember shown, MemberEntry entry) {
-    const Json now = bodyOf(entryOf(newestOf(shown, co_await membersNow(providers, shop))));
-    co_await putMember(providers, shop, shown.id, withOthersChanges(bodyOf(entry), bodyOf(entryOf(shown)), now));
+    const QString path = QString{"%1/%2"}.arg(pathOf(shop)).arg(shown.id);
+    const RecordEdit edit{.path = path,
+                          .typed = bodyOf(entry),
+                          .shown = bodyOf(entryOf(shown)),
+                          .now = [=] { return factsNow(providers, shop, shown); },
+                          .send =
+                              [=](Json facts, const Json&) {
+                                  return sendUnread(providers, {"PUT", path, facts});
+                              }};
+    const Json facts = co_await changing(providers, editOnce(providers, edit));
+    showTeamChange(providers, [&](std::vector<TeamMember>& members) {
+        const auto member = std::ranges::find(members, shown.id, &TeamMember::id);
+        if (member == members.end()) return;
+        member->role = jsonText(facts["role"]);
+        member->acces = textsOf(facts["acces"]);
+        const QString name = jsonText(facts["nom"]);
+        member->nom = name.isEmpty() ? member->nomCompte.value_or(member->nom) : name;
+    });
 }
 
 Task<void> removeTeamMember(Providers providers, qint64 shop, TeamMember member) {

@@ -77,11 +77,10 @@ Task<std::optional<QString>> seenChanged(Providers providers, qint64 id, Change 
     co_return wanted == now ? std::optional{QString{}} : std::nullopt;
 }
 
-// `key` also names the status that is set, so that the opposite change doesn't have to wait for this one.
 Task<QString> changeAccount(Providers providers, qint64 id, QString action, Json body, Change change) {
     const QString path = pathOf(id) + action;
     const QString message =
-        co_await changeOnce<QString>(providers, {.key = path + jsonText(jsonAt(body, "statut")),
+        co_await changeOnce<QString>(providers, {.path = path,
                                                  .send = [=] { return post(providers, path, body); },
                                                  .changed = [=] { return seenChanged(providers, id, change); }});
     showChange(providers, accountFileProvider, id, change);
@@ -112,7 +111,7 @@ Task<QString> createOneTimeCode(Providers providers, qint64 id) {
         const QString code = jsonText(jsonAt(jsonAt(answer, "data"), "code"));
         if (!code.isEmpty()) co_return code;
     } catch (const ApiException& failure) {
-        if (!failure.isInDoubt()) throw;
+        if (!failure.isInDoubt) throw;
         if (!failure.statusCode) onItsWay = lateArrival;
     }
     co_await delay(onItsWay);  // if the request arrived late, it would make the next code invalid

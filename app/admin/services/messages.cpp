@@ -29,9 +29,9 @@ Task<QString> sendMessage(Providers providers, SellerMessage message) {
         noteOutcome(providers, message, false);
         co_return looseText(jsonAt(answer, "message")).value_or(QString{});
     } catch (const ApiException& failure) {
-        if (!failure.isInDoubt()) throw;
+        if (!failure.isInDoubt) throw;
         noteOutcome(providers, message, true);
-        throw ApiException{failure.message + " Le message est peut-être déjà parti."};
+        throw ApiException::inDoubt(failure.message + " Le message est peut-être déjà parti.");
     }
 }
 

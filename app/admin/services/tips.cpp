@@ -54,7 +54,7 @@ void showInList(const Providers& providers, const WrittenTip& tip) {
 
 Likeness likeness(const WrittenTip& written, const WrittenTip& found) {
     if (found.titre != written.titre) return Likeness::None;
-    return bodyFor(found) == bodyFor(written) ? Likeness::Full : Likeness::Some;
+    return bodyFor(found) == bodyFor(written) ? Likeness::Unmistakable : Likeness::Similar;
 }
 
 Task<bool> isSaved(Providers providers, WrittenTip tip) { co_return co_await tipNow(providers, tip.id) == tip; }

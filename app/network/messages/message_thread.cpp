@@ -193,7 +193,9 @@ class MessageThread::State final : public ViewState<MessageThread> {
 
     Task<void> giveUpUnsent(UnsentMessage message) {
         const Question question{.title = "Retirer ce message ?",
-                                .message = "Il n’a pas été envoyé et sera perdu.",
+                                .message = message.mayHaveArrived
+                                               ? "La connexion a coupé : il est peut-être déjà arrivé."
+                                               : "Il n’a pas été envoyé et sera perdu.",
                                 .confirmLabel = "Retirer",
                                 .isDestructive = true};
         if (co_await showConfirmDialog(context(), question)) removeUnsent(providers(), id(), message.id);

@@ -124,7 +124,7 @@ class OrderForm::State : public ViewState<OrderForm> {
                 .label = "Envoyer la commande",
                 .isBusy = form_.isSaving(),
                 .onTap = send}};
-        return UnsavedInputGuard{.child = page, .holds = !lines_.empty(), .mayBeRecorded = form_.isLeftOpen()};
+        return UnsavedInputGuard{.child = page, .holds = !lines_.empty()};
     }
 
     View addButton(const QString& label, ButtonLook look) {

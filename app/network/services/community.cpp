@@ -1,6 +1,6 @@
 #include "app/network/services/community.h"
 
-#include "app/core/api_client.h"
+#include "app/core/write_once.h"
 
 const std::vector<std::pair<QString, QString>> accountReportReasons{
     {"appareil_vole", "Appareil volé ou d’origine douteuse"},
@@ -9,12 +9,16 @@ const std::vector<std::pair<QString, QString>> accountReportReasons{
     {"insultes", "Propos insultants"},
     {"autre", "Autre"}};
 
+Task<void> sendReport(Providers providers, Json report) {
+    return sendUnseen(providers, {"POST", "/communaute/signalements", report, true},
+                      "La connexion a coupé : votre signalement est peut-être déjà transmis.");
+}
+
 Task<void> reportAccount(Providers providers, qint64 user, QString reason) {
-    const ApiClient client = ApiClient{providers}.outsideShopData();
-    co_await client.post("/communaute/signalements", {{"utilisateur_id", user}, {"motif", reason}});
+    co_await sendReport(providers, {{"utilisateur_id", user}, {"motif", reason}});
 }
 
 Task<void> blockUser(Providers providers, qint64 user) {
-    const ApiClient client = ApiClient{providers}.outsideShopData();
-    co_await client.post("/communaute/blocages", {{"utilisateur_id", user}});
+    const ApiWrite block{"POST", "/communaute/blocages", {{"utilisateur_id", user}}, true};
+    co_await changeOnce(providers, block, sentAgain(providers, block));
 }

@@ -265,7 +265,7 @@ void showMark(const Providers& providers, const Mark& mark) {
 }
 
 Task<bool> toggleOnService(Providers providers, Mark mark) {
-    co_await client(providers).post(mark.path());
+    if (!co_await isMarked(providers, mark)) co_await client(providers).post(mark.path());
     co_return true;
 }
 
@@ -286,10 +286,10 @@ Task<void> setMark(Providers providers, Mark mark) {
         left.erase(mark.path());
         providers.set(marksUnderWayProvider, left);
     });
-    const RecordChange<bool> change{.key = mark.path() + (mark.isSet ? "/oui" : "/non"),
+    const RecordChange<bool> change{.path = mark.path(),
                                     .send = [=] { return toggleOnService(providers, mark); },
                                     .changed = [=] { return onceMarked(providers, mark); }};
-    if (!co_await isMarked(providers, mark)) co_await changeOnce(providers, change);
+    co_await changeOnce(providers, change);
     showMark(providers, mark);
     reloadConversations(providers);
 }

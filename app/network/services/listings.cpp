@@ -2,6 +2,7 @@
 
 #include <QRegularExpression>
 
+#include "app/network/services/community.h"
 #include "app/network/services/feed.h"
 #include "app/network/services/listing_facts.h"
 
@@ -46,5 +47,5 @@ const std::vector<std::pair<QString, QString>> listingReportReasons{
 Task<void> reportListing(Providers providers, qint64 listing, QString reason, QString details) {
     Json body = {{"publication_id", listing}, {"motif", reason}};
     if (!details.trimmed().isEmpty()) body["description"] = details.trimmed();
-    co_await ApiClient{providers}.outsideShopData().post("/communaute/signalements", body);
+    co_await sendReport(providers, body);
 }

@@ -76,7 +76,7 @@ Task<void> toggleMark(Providers providers, Mark told) {
     // After a new sign-in these marks belong to somebody else.
     const auto isOver = [&] { return providers.read(sessionRevisionProvider) != session; };
     for (Mark wanted = toggled(settled); wanted.isSet != settled.isSet; wanted = providers.read(markProvider, told)) {
-        const RecordChange<Mark> change{.key = pathOf(wanted) + (wanted.isSet ? "/oui" : "/non"),
+        const RecordChange<Mark> change{.path = pathOf(wanted),
                                         .send = [=] { return send(providers, wanted); },
                                         .changed = [=] { return onceToggled(providers, wanted); }};
         try {

@@ -1,6 +1,7 @@
 #include "app/network/services/notifications.h"
 
 #include "app/core/unread_notifications.h"
+#include "app/core/write_once.h"
 
 namespace {
 
@@ -50,16 +51,9 @@ void showChangedInbox(const Providers& providers,
     });
 }
 
-// A request without an answer is sent once more, which does no harm.
 Task<void> sendReadMark(Providers providers, QString path) {
-    const ApiClient client = ApiClient{providers}.outsideShopData();
-    try {
-        co_await client.post(path);
-        co_return;
-    } catch (const ApiException& failure) {
-        if (!failure.isInDoubt()) throw;
-    }
-    co_await client.post(path);
+    const ApiWrite mark{"POST", path, {}, true};
+    return changeOnce(providers, mark, sentAgain(providers, mark));
 }
 
 }  // namespace

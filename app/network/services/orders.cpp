@@ -162,7 +162,7 @@ Task<CommandeModel> takeStep(Providers providers, qint64 order, SuiteCommande st
     if (!reason.isEmpty()) body["motif"] = reason;
 
     const RecordChange<CommandeModel> change{
-        .key = pathOf(order) + ' ' + codeOf(status),
+        .path = path,
         .send = [=] { return ApiClient{providers}.post<CommandeModel>(path, body); },
         .changed = [=] { return orderOnceAt(providers, order, status); }};
     const CommandeModel now = co_await showingRefusals(providers, changeOnce(providers, change));
@@ -187,7 +187,7 @@ FactureModel invoiceIn(const Json& answer) {
 // Invoices don't name their order, so the goods and the buyer are compared.
 Likeness likeness(const CommandeModel& order, const FactureModel& found) {
     if (found.total != order.total) return Likeness::None;
-    return order.acheteur && order.acheteur->nom == found.recipientName() ? Likeness::Full : Likeness::Some;
+    return order.acheteur && order.acheteur->nom == found.recipientName() ? Likeness::Unmistakable : Likeness::Similar;
 }
 
 }  // namespace
@@ -226,13 +226,10 @@ Task<std::optional<CommandeModel>> orderOnceReviewed(Providers providers, qint64
 
 Task<void> reviewOrder(Providers providers, CommandeModel order, AvisCommande review) {
     const Json body = bodyOf(review);
-    const RecordChange<CommandeModel> change{.key = pathOf(order.id) + "/avis",
+    const RecordChange<CommandeModel> change{.path = pathOf(order.id) + "/avis",
                                              .send = [=] { return postReview(providers, order, review); },
                                              .changed = [=] { return orderOnceReviewed(providers, order.id, body); }};
-    CommandeModel now = co_await showingRefusals(providers, changeOnce(providers, change));
-    // The review that was found may be an earlier one whose answer was lost. This one then replaces it.
-    if (reviewOf(now) != body) now = co_await showingRefusals(providers, changeOnce(providers, change));
-    showNewState(providers, now);
+    showNewState(providers, co_await showingRefusals(providers, changeOnce(providers, change)));
 }
 
 // --- Ordering
@@ -263,7 +260,7 @@ Likeness likeness(const NewOrder& sent, const CommandeModel& found) {
     for (const LigneCommande& line : found.articles)
         foundGoods.insert({line.publicationId && areNamed ? *line.publicationId : line.prixUnitaire, line.quantite});
     if (sentGoods != foundGoods) return Likeness::None;
-    return areNamed && found.notes.value_or("") == sent.message.trimmed() ? Likeness::Full : Likeness::Some;
+    return areNamed && found.notes.value_or("") == sent.message.trimmed() ? Likeness::Equal : Likeness::Similar;
 }
 
 QString described(const CommandeModel& order) {

@@ -229,7 +229,7 @@ Likeness likeness(const NewListing& listing, qint64 user, const PublicationModel
         return Likeness::None;
     const bool isEqual = isSame("prix", found.prix) && isSame("quantite", found.quantite) &&
                          found.contenu.value_or(QString{}).simplified() == listing.draft.description.simplified();
-    return !isEqual ? Likeness::Some : isBy(found, user) ? Likeness::Full : Likeness::Twin;
+    return !isEqual ? Likeness::Similar : isBy(found, user) ? Likeness::Unmistakable : Likeness::Equal;
 }
 
 }  // namespace

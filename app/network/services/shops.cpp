@@ -27,39 +27,55 @@ namespace {
 // The content of a shop's form.
 Json factsOf(const BoutiqueModel& shop) {
     const auto text = [](const std::optional<QString>& known) { return known.value_or(QString{}); };
-    return {{"nom", shop.nom},           {"telephone", text(shop.telephone)}, {"adresse", text(shop.adresse)},
-            {"ville", text(shop.ville)}, {"quartier", text(shop.quartier)},   {"stock_visible", shop.stockVisible}};
+    return {{"nom", shop.nom},           {"telephone", text(shop.telephone)},  {"adresse", text(shop.adresse)},
+            {"ville", text(shop.ville)}, {"quartier", text(shop.quartier)},    {"stock_visible", shop.stockVisible},
+            {"logo", text(shop.logo)},   {"couverture", text(shop.couverture)}};
 }
 
-std::vector<FormPart> formOf(const Json& facts, const ShopImages& images) {
+Task<Json> factsNow(Providers providers, BoutiqueModel shown) {
+    co_return factsOf(newestOf(shown, co_await ApiClient{providers}.getFresh<Shops>(myShopsPath)));
+}
+
+Task<void> postShop(Providers providers, QString path, Json facts, ShopImages images) {
     std::vector<FormPart> form{{"_method", "PUT"}};
-    for (const auto& [key, fact] : facts.items())
-        form.push_back({QString::fromStdString(key), fact == true ? "1" : fact == false ? "0" : jsonText(fact)});
-    const auto add = [&form](const char* key, std::optional<FormPart> photo) {
-        if (!photo) return;
-        photo->key = key;
-        form.push_back(*std::move(photo));
+    const auto add = [&](const char* key, std::optional<FormPart> image) {
+        facts.erase(key);
+        if (!image) return;
+        image->key = key;
+        form.push_back(*std::move(image));
     };
     add("logo", images.logo);
     add("couverture", images.cover);
-    return form;
+    for (const auto& [key, fact] : facts.items())
+        form.push_back({QString::fromStdString(key), fact == true ? "1" : fact == false ? "0" : jsonText(fact)});
+    co_await ApiClient{providers}.postMultipart(path, std::move(form));
 }
 
 }  // namespace
 
 Task<void> saveShop(Providers providers, BoutiqueModel shown, BoutiqueModel typed, ShopImages images) {
-    const BoutiqueModel now = newestOf(shown, co_await ApiClient{providers}.getFresh<Shops>(myShopsPath));
-    const Json facts = withOthersChanges(factsOf(typed), factsOf(shown), factsOf(now));
-    co_await ApiClient{providers}.postMultipart(pathOf(now.id), formOf(facts, images));
-    Json saved = writeRecord(now);
-    saved.update(facts);
-    const auto shop = readRecord<BoutiqueModel>(saved);
-    showChange(providers, showcaseProvider, {}, [&shop](std::optional<VitrineModel>& page) {
-        if (page && page->boutique.id == shop.id) page->boutique = shop;
+    const QString path = pathOf(shown.id);
+    Json wanted = factsOf(typed);
+    if (images.logo) wanted["logo"] = newImage;
+    if (images.cover) wanted["couverture"] = newImage;
+    const Json facts = co_await editOnce(
+        providers, {.path = path,
+                    .typed = wanted,
+                    .shown = factsOf(shown),
+                    .now = [=] { return factsNow(providers, shown); },
+                    .send = [=](Json facts, const Json&) { return postShop(providers, path, facts, images); }});
+    const auto show = [&](BoutiqueModel& shop) {
+        Json saved = writeRecord(shop);
+        for (const auto& [key, fact] : facts.items())
+            if (fact != newImage) saved[key] = fact;
+        shop = readRecord<BoutiqueModel>(saved);
+    };
+    showChange(providers, showcaseProvider, {}, [&](std::optional<VitrineModel>& page) {
+        if (page && page->boutique.id == shown.id) show(page->boutique);
     });
-    showChange(providers, myShopsProvider, {}, [&shop](Shops& shops) {
-        const auto known = std::ranges::find(shops, shop.id, &BoutiqueModel::id);
-        if (known != shops.end()) *known = shop;
+    showChange(providers, myShopsProvider, {}, [&](Shops& shops) {
+        const auto known = std::ranges::find(shops, shown.id, &BoutiqueModel::id);
+        if (known != shops.end()) show(*known);
     });
 }
 
@@ -74,7 +90,7 @@ Task<BoutiqueModel> createShop(Providers providers, NewShop shop) {
     shop.address = shop.address.trimmed();
     const auto likeness = [shop](const BoutiqueModel& found) {
         if (found.nom != shop.name) return Likeness::None;
-        return found.adresse.value_or(QString{}) == shop.address ? Likeness::Full : Likeness::Some;
+        return found.adresse.value_or(QString{}) == shop.address ? Likeness::Unmistakable : Likeness::Similar;
     };
     Json body = {{"nom", shop.name}};
     if (!shop.address.isEmpty()) body["adresse"] = shop.address;

@@ -55,7 +55,7 @@ bool isInDoubt(const std::exception_ptr& failure) {
     try {
         std::rethrow_exception(failure);
     } catch (const ApiException& known) {
-        return known.isInDoubt();
+        return known.isInDoubt;
     } catch (...) {
         return true;
     }
@@ -76,7 +76,7 @@ Task<void> send(Providers providers, qint64 conversation, UnsentMessage message)
     const bool isOneOfTwo = hasLookalike(providers, conversation, message);
     const auto likeness = [=, entry = message.entry](const MessageModel& found) {
         if (!isAlike(entry, found) || providers.read(sentProvider).contains(found.id)) return Likeness::None;
-        return isOneOfTwo ? Likeness::Twin : Likeness::Full;
+        return isOneOfTwo ? Likeness::Equal : Likeness::Unmistakable;
     };
     noteSent(providers, co_await sendMessage(providers, conversation, message.entry, likeness), message.entry);
 }

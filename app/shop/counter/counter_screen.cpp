@@ -36,7 +36,7 @@ class CounterScreen::State : public ViewState<CounterScreen> {
     static View shown(SaleFormState& sale) {
         return UnsavedInputGuard{.child = isWideLayout(sale.context()) ? counter(sale) : saleFormPage(sale),
                                  .holds = sale.isBegun(),
-                                 .mayBeRecorded = sale.form().isLeftOpen()};
+                                 .question = giveUpQuestion(sale.form().isInDoubt())};
     }
 
     View build(Context&) override {

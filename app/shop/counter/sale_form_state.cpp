@@ -80,7 +80,6 @@ void SaleFormState::opened() {
 
 View SaleFormState::build(Context& context) {
     context.watch(soughtRecordProvider);
-    noteWhetherRecorded(context, form_);
     return view().look(*this);
 }
 
@@ -209,7 +208,7 @@ void SaleFormState::clear() {
 
 Task<void> SaleFormState::emptyBasket(std::function<void()> how) {
     const bool isWorth = unitCount(draft_.lines) > 1;  // being asked for
-    if ((!isWorth || co_await askToGiveUpEntry(context(), form_.isLeftOpen())) && isShown()) how();
+    if ((!isWorth || co_await showConfirmDialog(context(), giveUpQuestion(form_.isInDoubt()))) && isShown()) how();
 }
 
 // --- What is added
@@ -467,7 +466,7 @@ void SaleFormState::checkOut() {
             refuses(refusalOfTyped(draft_.lines, typedPhones_)))
             return;
         const auto missing = std::make_shared<QString>();
-        if (!form_.isLeftOpen()) start(checkStock(missing));  // else they may be sold already, by this sale
+        if (!form_.isInDoubt()) start(checkStock(missing));  // else they may be sold already, by this sale
         whenAllIsKnown([this, missing] {
             if (!refuses(*missing)) start(takeMoney());
         });

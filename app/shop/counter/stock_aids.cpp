@@ -198,6 +198,8 @@ View DeviceConditionSummary::build(Context& context) const {
                                 .look = ButtonLook::Ghost,
                                 .size = ButtonSize::Small,
                                 .spokenLabel = known.isEmpty() ? "Préciser l’état" : "Modifier l’état",
-                                .onTap = [context, devices] { start(openDeviceConditions(context, devices)); }};
+                                .onTap = [context, product = line.product, devices] {
+                                    start(openDeviceConditions(context, product, devices));
+                                }};
     return Row{.gap = gap8, .children = {Expanded{text}, entersStock(context) ? tell : View{}}};
 }

@@ -109,7 +109,6 @@ class PurchaseForm::State final : public ViewState<PurchaseForm> {
     }
 
     View build(Context& context) override {
-        noteWhetherRecorded(context, form_);
         const QString total = formatMoney(typed().total());
         const std::function<void()> save =
             actionIf(!lines_.empty() && !form_.isSaving(), [this] { start(this->save()); });

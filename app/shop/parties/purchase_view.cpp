@@ -297,33 +297,23 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     }
 
     Task<void> finishPurchase(std::function<Task<AchatModel>()> work, QString outcome) {
-        doubtedIn_.clear();
-        const bool isDone =
-            (co_await form_.save([this, work] { return notingDoubts(work, purchase_.statut); })).has_value();
+        const bool isDone = (co_await form_.save(work)).has_value();
         if (!isShown()) co_return;
         if (isDone) co_return closePurchasePage(context(), outcome);
         providers().invalidate(purchaseProvider, view().id);  // the list may have told only a part of the purchase
     }
 
-    Task<AchatModel> notingDoubts(std::function<Task<AchatModel>()> work, QString state) {
-        try {
-            co_return co_await work();
-        } catch (const ApiException& failure) {
-            if (failure.isInDoubt()) doubtedIn_ = state;
-            throw;
-        }
-    }
-
     // --- look
 
     View build(Context& context) override {
-        noteWhetherRecorded(context, form_);
         const qint64 id = view().id;
         const auto& known = context.watch(purchaseProvider, id);
         if (!known.hasData())
             return TitledSection{
                 .title = "Achat",
                 .body = whileLoading(context, "L’achat n’a pas pu être chargé.", purchaseProvider, id)};
+        const bool hasArrived = form_.isInDoubt() && !form_.isSaving() && known->statut != purchase_.statut;
+        if (hasArrived) afterFrame([this] { form_.beginAnew(); });
         purchase_ = *known;
         if (purchase_.isPending() && std::ranges::any_of(purchase_.articles, isTracked))
             catalogue_ = context.watch(catalogueProvider).data;
@@ -428,12 +418,11 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     }
 
     View summary() {
-        const bool isErrorOld = !doubtedIn_.isEmpty() && doubtedIn_ != purchase_.statut;  // the change has arrived
         forgetEntry(context());
         return TitledSection{.title = "Achat",
                              .body = PurchaseBody{{subject(purchase_), figures(purchase_), goods(purchase_),
                                                    purchase_.isValidated() ? cancelButton() : View{}},
-                                                  isErrorOld ? QString{} : form_.error(),
+                                                  form_.error(),
                                                   form_.isSaving()}};
     }
 
@@ -446,7 +435,6 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     QStringList scans_;  // scanned numbers that have no line yet
     QString takenWhileTyped_;
     Timer pause_;
-    QString doubtedIn_;  // the state of the purchase when nobody could tell what became of a change
     FormState form_{[this] { rebuild(); }};
     const FormNumber paid_{form_, "montant_paye"};
     const FormChoice<ModePaiement> method_{form_, "mode_paiement"};

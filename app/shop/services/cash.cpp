@@ -210,7 +210,7 @@ Task<std::vector<ExpenseModel>> latestExpenses(Providers providers) {
 
 Likeness likeness(const NewExpense& typed, const ExpenseModel& found) {
     if (found.montant != typed.amount || found.motif != typed.reason) return Likeness::None;
-    return found.mode == codeOf(typed.method) ? Likeness::Twin : Likeness::Some;
+    return found.mode == codeOf(typed.method) ? Likeness::Equal : Likeness::Similar;
 }
 
 Task<std::vector<CashBoxModel>> latestBoxes(Providers providers) {
@@ -242,7 +242,7 @@ Task<void> recordExpense(Providers providers, NewExpense expense) {
 Task<void> createCashBox(Providers providers, QString name, qint64 amount, std::optional<DateTime> begun) {
     const auto likeness = [=](const CashBoxModel& found) {
         if (found.nom != name) return Likeness::None;
-        return found.solde == amount ? Likeness::Full : Likeness::Some;
+        return found.solde == amount ? Likeness::Unmistakable : Likeness::Similar;
     };
     co_await recordOnce<CashBoxModel>(
         providers, {.path = "/caisses",
@@ -277,8 +277,8 @@ bool isMeant(const CashMove& typed, const CashMovementModel& line) {
 Likeness likeness(const CashMove& typed, const Moved& found) {
     if (!isMeant(typed, found.line)) return Likeness::None;
     const bool isSameReason = found.line.libelle == typed.reason;
-    if (typed.gesture != CashGesture::transferer) return isSameReason ? Likeness::Twin : Likeness::Some;
-    return found.hasArrived && (isSameReason || typed.reason.isEmpty()) ? Likeness::Twin : Likeness::Some;
+    if (typed.gesture != CashGesture::transferer) return isSameReason ? Likeness::Equal : Likeness::Similar;
+    return found.hasArrived && (isSameReason || typed.reason.isEmpty()) ? Likeness::Equal : Likeness::Similar;
 }
 
 bool areOneTransfer(const CashMovementModel& out, const CashMovementModel& in) {

@@ -38,7 +38,7 @@ static Likeness likeness(const NewProduct& typed, const ProduitModel& found) {
     if (found.nom.compare(typed.name.trimmed(), Qt::CaseInsensitive) != 0) return Likeness::None;
     const auto storage = typed.storage ? std::optional{typed.storage->stockage} : std::nullopt;
     const bool isSame = found.stockage == storage && found.suiviImei == typed.hasDeviceNumbers;
-    return isSame ? Likeness::Full : Likeness::Some;
+    return isSame ? Likeness::Unmistakable : Likeness::Similar;
 }
 
 Task<ProduitModel> createProduct(Providers providers, NewProduct product) {

@@ -41,7 +41,8 @@ Likeness likeness(const Json& sent, const ClientModel& found) {
     };
     const bool isWhole = isSame("telephone", found.telephone) && isSame("email", found.email) &&
                          isSame("ville", found.ville) && isSame("adresse", found.adresse);
-    return isWhole ? Likeness::Full : Likeness::Some;
+    if (!isWhole) return Likeness::Similar;
+    return found.telephone ? Likeness::Unmistakable : Likeness::Equal;  // two clients may have one name
 }
 
 QString described(const ClientModel& client) {
@@ -102,19 +103,22 @@ Task<ClientModel> saveClient(Providers providers, ClientEntry entry) {
                                     .query = {{"q", entry.name.trimmed()}}});
 }
 
-static Task<bool> isNowAs(Json body, Task<ClientDetail> file) {
-    const ClientDetail now = co_await file;
-    co_return bodyOf(entryOf(now.client), false) == body;
+static Task<Json> factsNow(Providers providers, qint64 id) {
+    co_return bodyOf(entryOf((co_await clientFileNow(providers, id)).client), false);
 }
 
 Task<ClientModel> changeClient(Providers providers, ClientModel shown, ClientEntry entry) {
-    const ClientDetail file = co_await clientFileNow(providers, shown.id);
-    const Json body =
-        withOthersChanges(bodyOf(entry, false), bodyOf(entryOf(shown), false), bodyOf(entryOf(file.client), false));
-    co_await changeOnce(providers, {"PUT", pathOf(shown.id), body},
-                        [=] { return isNowAs(body, clientFileNow(providers, shown.id)); });
-    Json told = writeRecord(file.client);
-    told.update(body);
+    const QString path = pathOf(shown.id);
+    const Json facts = co_await editOnce(providers, {.path = path,
+                                                     .typed = bodyOf(entry, false),
+                                                     .shown = bodyOf(entryOf(shown), false),
+                                                     .now = [=] { return factsNow(providers, shown.id); },
+                                                     .send =
+                                                         [=](Json body, const Json&) {
+                                                             return sendUnread(providers, {"PUT", path, body});
+                                                         }});
+    Json told = writeRecord(shown);
+    told.update(facts);
     const auto changed = readRecord<ClientModel>(told);
     showChanged(providers, clientsListProvider, effectiveClientSearch(providers.read(clientSearchProvider)), changed);
     showChange(providers, clientDetailProvider, shown.id, [&changed](ClientDetail& file) { file.client = changed; });

@@ -4,6 +4,7 @@
 #include "app/kit/text_format.h"
 #include "app/shop/services/clients.h"
 #include "app/shop/services/debt_reminders.h"
+#include "app/shop/services/payments.h"
 
 namespace {
 
@@ -156,7 +157,7 @@ Likeness likeness(const NewDebt& typed, const DetteModel& found) {
     const bool isSame = day(dateIn(found.dateDette)) == typed.date &&
                         day(found.dueDate()) == typed.dueDate.value_or(QDate{}) &&
                         found.notes.value_or(QString{}) == typed.notes.trimmed();
-    return isSame ? Likeness::Twin : Likeness::Some;
+    return isSame ? Likeness::Equal : Likeness::Similar;
 }
 
 QString described(const DetteModel& debt) {
@@ -201,16 +202,14 @@ namespace {
 // A colleague was quicker, and the user has to know. The next attempt begins with what was told now, though the line
 // may be too slow to load it again by then.
 [[noreturn]] void refuse(const Providers& providers, const DebtFile& now, const QString& why) {
-    constexpr int conflict = 409;
-    noteShopDataChange(providers);
+    const ApiException refusal = changedMeanwhile(providers, why);
     providers.setData(debtFileProvider, now.debt->id, now);
-    throw ApiException{why, conflict};
+    throw refusal;
 }
 
 void checkPaidSoFar(const Providers& providers, const DebtFile& now, qint64 known) {
     if (now.debt && now.debt->montantPaye != known)
-        refuse(providers, now,
-               "Un règlement vient d’être enregistré : il reste " + formatMoney(now.debt->resteAPayer) + ".");
+        refuse(providers, now, tellPayment(known, now.debt->montantPaye, now.debt->resteAPayer));
 }
 
 Task<void> changeDebt(Providers providers, qint64 id, QString verb, Json body,
@@ -261,7 +260,7 @@ struct Settling {
 
 Likeness likeness(const SettlementRequest& sent, const DebtPaymentLine& found) {
     if (found.montant != sent.amount) return Likeness::None;
-    return found.mode == codeOf(sent.method) ? Likeness::Twin : Likeness::Some;
+    return found.mode == codeOf(sent.method) ? Likeness::Equal : Likeness::Similar;
 }
 
 QString described(const DetteModel& debt, const DebtPaymentLine& payment) {

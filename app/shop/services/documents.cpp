@@ -32,7 +32,7 @@ Likeness likeness(const VenteModel& sale, const FactureModel& found) {
         if (!line.imei.value_or("").isEmpty()) told.insert(*line.imei);
         pieces -= line.quantite;
     }
-    return pieces == 0 && sold == told ? Likeness::Full : Likeness::Some;
+    return pieces == 0 && sold == told ? Likeness::Unmistakable : Likeness::Similar;
 }
 
 QString described(const FactureModel& document) { return document.numero + " · " + formatMoney(document.total); }

@@ -43,6 +43,11 @@ QString paymentOriginReference(const PaiementModel& payment) {
     return "Libre";
 }
 
+QString tellPayment(qint64 known, qint64 paid, qint64 rest) {
+    const QString change = paid > known ? "enregistré" : "annulé";
+    return "Un règlement vient d’être " + change + " : il reste " + formatMoney(rest) + ".";
+}
+
 // --- A free payment
 
 namespace {
@@ -55,7 +60,7 @@ Likeness likeness(const FreePayment& typed, const PaiementModel& found) {
     const bool isSame = found.mode == codeOf(typed.method) &&
                         found.reference.value_or(QString{}) == typed.reference.trimmed() &&
                         found.notes.value_or(QString{}) == typed.notes.trimmed();
-    return isSame ? Likeness::Twin : Likeness::Some;
+    return isSame ? Likeness::Equal : Likeness::Similar;
 }
 
 QString described(const PaiementModel& payment) {
@@ -111,15 +116,13 @@ Task<std::vector<PaidInAll>> paidNow(Providers providers, std::shared_ptr<VenteM
 }
 
 Task<PaidInAll> collect(Providers providers, qint64 paidBefore, std::shared_ptr<VenteModel> sale, Json body) {
-    constexpr int conflict = 409;
     if (sale->montantPaye != paidBefore || sale->isCancelled()) {
-        noteShopDataChange(providers);
+        const ApiException refusal = changedMeanwhile(
+            providers, sale->isCancelled()
+                           ? "Cette vente vient d’être annulée ou remplacée : cherchez le client dans vos ventes."
+                           : tellPayment(paidBefore, sale->montantPaye, sale->amountDue()));
         providers.setData(saleDetailProvider, sale->id, *sale);  // the next attempt begins with it, on a slow line too
-        throw ApiException{
-            sale->isCancelled()
-                ? "Cette vente vient d’être annulée ou remplacée : cherchez le client dans vos ventes."
-                : "Un paiement vient d’être enregistré : il reste " + formatMoney(sale->amountDue()) + ".",
-            conflict};
+        throw refusal;
     }
     const qint64 amount = body["montant"];
     const DebtReminder remind = debtReminder(providers);
@@ -146,7 +149,7 @@ Task<VenteModel> collectOnSale(Providers providers, VenteModel shown, Settlement
     const auto paidBefore = std::make_shared<qint64>(shown.montantPaye);  // as the user knows it
     const auto likeness = [=, amount = payment.amount](const PaidInAll& found) {
         const bool isShownWithIt = found.id == *paidBefore;  // the screen has been loaded again since it was sent
-        return isShownWithIt || found.id == *paidBefore + amount ? Likeness::Twin : Likeness::Some;
+        return isShownWithIt || found.id == *paidBefore + amount ? Likeness::Equal : Likeness::Similar;
     };
     const auto text = [=](const PaidInAll& found) {
         *paidBefore = found.id;  // the user who is asked about it knows it from then on
@@ -184,7 +187,8 @@ static Task<bool> isCancelledNow(Providers providers, PaiementModel payment) {
         return ApiClient{providers}.getFresh<Payments>("/paiements", {{"page", page}, {"sens", payment.sens}});
     };
     const auto isMeant = [id = payment.id](const PaiementModel& each) { return each.id == id; };
-    const std::optional<PaiementModel> now = co_await findInPages<PaiementModel>(journal, isMeant);
+    const auto isLater = [id = payment.id](const PaiementModel& each) { return each.id > id; };
+    const std::optional<PaiementModel> now = co_await findInOrder<PaiementModel>(journal, isMeant, isLater);
     co_return now && now->isCancelled();
 }
 

@@ -40,3 +40,6 @@ Task<VenteModel> collectOnSale(Providers providers, VenteModel shown, Settlement
 Task<std::optional<PaiementModel>> paymentAtSale(Providers providers, VenteModel sale);
 
 Task<void> cancelPayment(Providers providers, PaiementModel payment);
+
+// What is told to somebody who knows of other payments than there are: "Un règlement vient d’être enregistré : …"
+QString tellPayment(qint64 known, qint64 paid, qint64 rest);

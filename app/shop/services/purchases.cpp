@@ -5,11 +5,11 @@
 #include "app/core/write_once.h"
 #include "app/kit/text_format.h"
 #include "app/shop/services/debt_reminders.h"
+#include "app/shop/services/payments.h"
 #include "app/shop/services/stock.h"
 
 namespace {
 
-constexpr int conflict = 409;
 constexpr auto purchasesPath = "/achats";
 
 QString pathOf(qint64 id) { return QString{"%1/%2"}.arg(purchasesPath).arg(id); }
@@ -65,7 +65,7 @@ Likeness likeness(const NewPurchase& typed, const AchatModel& found) {
     // The service may write the supplier's name in its own way.
     const bool isSameSupplier =
         searchForm(found.fournisseur.value_or(QString{})) == searchForm(typed.supplier.trimmed());
-    return isSameSupplier ? Likeness::Twin : Likeness::Some;
+    return isSameSupplier ? Likeness::Equal : Likeness::Similar;
 }
 
 QString described(const AchatModel& purchase) {
@@ -103,31 +103,29 @@ Task<AchatModel> createPurchase(Providers providers, NewPurchase purchase) {
 
 namespace {
 
-struct Change {
-    AchatModel purchase;
-    Json sent;  // the body of the attempt that arrived
-};
+using IsSo = std::function<bool(const AchatModel& now)>;
 
-Task<Change> sendChange(Providers providers, QString path, Json body) {
-    co_return Change{co_await ApiClient{providers}.post<AchatModel>(path, body), body};
-}
-
-Task<std::optional<Change>> seenChanged(Providers providers, qint64 id, QString state, Json body) {
+Task<std::optional<AchatModel>> onceSo(Providers providers, qint64 id, IsSo isDone) {
     const auto now = co_await ApiClient{providers}.getFresh<AchatModel>(pathOf(id));
-    co_return now.statut == state ? std::optional{Change{now, body}} : std::nullopt;
+    co_return isDone(now) ? std::optional{now} : std::nullopt;
 }
 
-Task<Change> bringTo(Providers providers, qint64 id, QString state, QString verb, Json body) {
+Task<AchatModel> changePurchase(Providers providers, qint64 id, QString verb, Json body, IsSo isDone) {
     const QString path = pathOf(id) + verb;
-    const Change change =
-        co_await changeOnce<Change>(providers, {.key = path,
-                                                .send = [=] { return sendChange(providers, path, body); },
-                                                .changed = [=] { return seenChanged(providers, id, state, body); }});
+    const RecordChange<AchatModel> change{.path = path,
+                                          .send = [=] { return ApiClient{providers}.post<AchatModel>(path, body); },
+                                          .changed = [=] { return onceSo(providers, id, isDone); }};
+    const AchatModel changed = co_await changeOnce(providers, change);
     noteChanged(providers);
-    showChange(providers, purchaseProvider, id, [&change](AchatModel& known) { known = change.purchase; });
-    showChanged(providers, purchasesListProvider, providers.read(purchaseStateProvider), change.purchase);
-    co_return change;
+    showChange(providers, purchaseProvider, id, [&changed](AchatModel& known) { known = changed; });
+    showChanged(providers, purchasesListProvider, providers.read(purchaseStateProvider), changed);
+    co_return changed;
 }
+
+// With what a purchase was validated, though nobody knows whether that has arrived.
+using Validations = std::map<qint64, Json>;
+const Provider<std::shared_ptr<Validations>> validationsInDoubtProvider{
+    [](Ref&) { return std::make_shared<Validations>(); }};
 
 }  // namespace
 
@@ -136,22 +134,33 @@ Task<AchatModel> validatePurchase(Providers providers, qint64 id, ReceivedGoods 
     if (received.paid) body["montant_paye"] = *received.paid;
     for (const auto& [line, numbers] : received.numbers)
         if (!numbers.isEmpty()) body["imeis"][std::to_string(line)] = numbers;
-    const auto [validated, sent] = co_await bringTo(providers, id, "valide", "/valider", body);
+    Json& inDoubt = (*providers.read(validationsInDoubtProvider))[id];
     // An earlier attempt or another device may have validated the purchase with other values.
-    if (sent != body || validated.montantPaye != received.paid.value_or(0))
-        throw ApiException{"Cet achat était déjà validé, avec " + formatMoney(validated.montantPaye) +
-                               " payés. Le reste se règle dans les dettes, un numéro se corrige dans le stock.",
-                           conflict};
-    co_return validated;
+    const auto isDone = [=, earlier = inDoubt, paid = received.paid.value_or(0)](const AchatModel& now) {
+        if (!now.isValidated()) return false;
+        if ((earlier.is_null() || earlier == body) && now.montantPaye == paid) return true;
+        throw changedMeanwhile(providers,
+                               "Cet achat était déjà validé, avec " + formatMoney(now.montantPaye) +
+                                   " payés. Le reste se règle dans les dettes, un numéro se corrige dans le stock.");
+    };
+    try {
+        const AchatModel validated = co_await changePurchase(providers, id, "/valider", body, isDone);
+        inDoubt = nullptr;
+        co_return validated;
+    } catch (const ApiException& failure) {
+        inDoubt = failure.isInDoubt ? body : Json{};
+        throw;
+    }
 }
 
 Task<AchatModel> cancelPurchase(Providers providers, AchatModel shown) {
     const auto now = co_await ApiClient{providers}.getFresh<AchatModel>(pathOf(shown.id));
-    if (shown.isPending() && now.isValidated()) {  // the user doesn't know that goods would leave the stock
-        noteShopDataChange(providers);
-        throw ApiException{"Cet achat vient d’être validé : sa marchandise est en stock.", conflict};
-    }
-    const Change cancelled = co_await bringTo(providers, shown.id, "annule", "/annuler", nullptr);
+    if (shown.isPending() && now.isValidated())  // the user doesn't know that goods would leave the stock
+        throw changedMeanwhile(providers, "Cet achat vient d’être validé : sa marchandise est en stock.");
+    if (now.isValidated() && now.montantPaye != shown.montantPaye)
+        throw changedMeanwhile(providers, tellPayment(shown.montantPaye, now.montantPaye, now.resteAPayer));
+    const AchatModel cancelled = co_await changePurchase(providers, shown.id, "/annuler", nullptr,
+                                                         [](const AchatModel& now) { return now.statut == u"annule"; });
     forgetRemindersOfPurchase(shown.id);
-    co_return cancelled.purchase;
+    co_return cancelled;
 }

@@ -5,6 +5,7 @@
 #include "app/core/write_once.h"
 #include "app/kit/text_format.h"
 #include "app/shop/services/debt_reminders.h"
+#include "app/shop/services/payments.h"
 #include "app/shop/services/stock.h"
 
 namespace {
@@ -92,10 +93,10 @@ Likeness likeness(const SaleRequest& sent, const VenteModel& found) {
     if (found.isCancelled() || !isAlike) return Likeness::None;
     const bool isSame = isPaidAlike && sentGoods.lines == foundGoods.lines && sent.remise.value_or(0) == found.remise &&
                         sent.tauxTva.value_or(0) == found.tauxTva.value_or(0);
-    if (!isSame) return Likeness::Some;
+    if (!isSame) return Likeness::Similar;
     const auto hasNumbers = [](const SaleRequestLine& line) { return !line.imeis.isEmpty(); };
     // A device is sold only once, so its number proves that this is the sale.
-    return std::ranges::any_of(sent.lignes, hasNumbers) ? Likeness::Full : Likeness::Twin;
+    return std::ranges::any_of(sent.lignes, hasNumbers) ? Likeness::Unmistakable : Likeness::Equal;
 }
 
 QString described(const VenteModel& sale) {
@@ -110,20 +111,37 @@ RecordWrite<VenteModel> newSale(SaleRequest request) {
             .text = described};
 }
 
-// Finds the sale that replaced a corrected one. There is none while the old sale stands. The new one has the old date,
-// so it may be far down the list.
-Task<std::vector<VenteModel>> successorOf(Providers providers, VenteModel corrected, SaleRequest request) {
-    if (co_await standingSale(providers, corrected.id)) co_return std::vector<VenteModel>{};
-    const auto date = corrected.saleDate();
-    const Json since = date ? Json(date->toLocal().date()) : Json();
-    const PageSource<VenteModel> pages = [=](qint64 page) {
-        return ApiClient{providers}.getFresh<Sales>("/ventes", {{"page", page}, {"du", since}});
+// A correction cancels the sale and records another with the same date and time, so it may be far down the list.
+Task<std::optional<VenteModel>> replacementOf(Providers providers, VenteModel old) {
+    const auto date = old.saleDate();
+    if (!date) co_return std::nullopt;
+    const QDate day = date->toLocal().date();
+    const PageSource<VenteModel> ofThatDay = [=](qint64 page) {
+        return ApiClient{providers}.getFresh<Sales>("/ventes", {{"page", page}, {"du", day}, {"au", day}});
     };
-    const std::optional<VenteModel> successor = co_await findInPages<VenteModel>(pages, [=](const VenteModel& found) {
-        return found.id > corrected.id && likeness(request, found) >= Likeness::Twin;
-    });
-    if (!successor) throw ApiException{"Cette vente a changé entre-temps : vérifiez vos ventes avant de recommencer."};
-    co_return std::vector{*successor};
+    const auto isMeant = [=](const VenteModel& found) {
+        return found.id > old.id && !found.isCancelled() && found.saleDate() == date;
+    };
+    const auto isLater = [=](const VenteModel& found) { return date->isBefore(found.saleDate().value_or(*date)); };
+    co_return co_await findInOrder<VenteModel>(ofThatDay, isMeant, isLater);
+}
+
+// None while the old sale stands. A colleague may have been quicker.
+Task<std::optional<VenteModel>> onceCorrected(Providers providers, VenteModel old, SaleRequest request) {
+    if (co_await standingSale(providers, old.id)) co_return std::nullopt;
+    const auto replacement = co_await replacementOf(providers, old);
+    if (!replacement || likeness(request, *replacement) < Likeness::Equal)
+        throw changedMeanwhile(providers,
+                               "Cette vente a changé entre-temps : vérifiez vos ventes avant de recommencer.");
+    co_return replacement;
+}
+
+Task<VenteModel> recordCorrection(Providers providers, VenteModel old, SaleRequest request) {
+    const QString path = pathOf(old.id) + "/modifier";
+    return changeOnce<VenteModel>(providers,
+                                  {.path = path,
+                                   .send = [=] { return ApiClient{providers}.post<VenteModel>(path, bodyOf(request)); },
+                                   .changed = [=] { return onceCorrected(providers, old, request); }});
 }
 
 // An answer may leave out what has moved.
@@ -151,17 +169,12 @@ Task<VenteModel> recordSale(Providers providers, NewSale sale) {
     const auto hasNumbers = [](const SaleRequestLine& line) { return !line.imeis.isEmpty(); };
     // A sale with numbers can be recognised even much later.
     if (std::ranges::any_of(sale.request.lignes, hasNumbers)) write.preparedFor = 1h;
-    if (const auto& corrected = sale.corrected) {
-        write.path = pathOf(corrected->id) + "/modifier";
-        write.latest = [=] { return successorOf(providers, *sale.corrected, sale.request); };
-        write.likeness = [](const VenteModel&) { return Likeness::Full; };  // only one sale can replace the old one
-        write.latestBefore = corrected->id;
-    }
     VenteModel recorded;
     try {
-        recorded = co_await recordOnce<VenteModel>(providers, std::move(write));
+        recorded = co_await (sale.corrected ? recordCorrection(providers, *sale.corrected, sale.request)
+                                            : recordOnce<VenteModel>(providers, std::move(write)));
     } catch (const ApiException& failure) {
-        if (failure.statusCode && !failure.isInDoubt()) noteRefused(providers, sale.request.lignes);
+        if (failure.statusCode && !failure.isInDoubt) noteRefused(providers, sale.request.lignes);
         throw;
     }
     if (sale.corrected) {
@@ -175,10 +188,21 @@ Task<VenteModel> recordSale(Providers providers, NewSale sale) {
 
 Task<void> prepareSale(Providers providers) { return prepareRecord<VenteModel>(providers, newSale({})); }
 
-static Task<bool> isGone(Providers providers, qint64 id) { co_return !co_await standingSale(providers, id); }
+static Task<bool> isCancelledNow(Providers providers, VenteModel sale) {
+    if (co_await standingSale(providers, sale.id)) co_return false;
+    if (const auto replacement = co_await replacementOf(providers, sale))
+        throw changedMeanwhile(
+            providers, "Cette vente vient d’être remplacée par " + replacement->numero + " : annulez plutôt celle-là.");
+    co_return true;
+}
 
 Task<VenteModel> cancelSale(Providers providers, VenteModel sale) {
-    co_await changeOnce(providers, {"POST", pathOf(sale.id) + "/annuler"}, [=] { return isGone(providers, sale.id); });
+    const auto now = co_await standingSale(providers, sale.id);
+    if (!now) co_await isCancelledNow(providers, sale);  // it may stand under another number
+    if (now && now->montantPaye != sale.montantPaye)
+        throw changedMeanwhile(providers, tellPayment(sale.montantPaye, now->montantPaye, now->amountDue()));
+    co_await changeOnce(providers, {"POST", pathOf(sale.id) + "/annuler"},
+                        [=] { return isCancelledNow(providers, sale); });
     noteMoved(providers, sale.articles);
     forgetRemindersOfSale(sale.id);
     sale.statut = "annulee";

@@ -2,6 +2,7 @@
 
 #include "app/core/paged_list.h"
 #include "app/core/session.h"
+#include "app/core/write_once.h"
 
 template <class T>
 static Task<std::vector<T>> bestOf(ApiClient client, QString ranking) {
@@ -93,13 +94,8 @@ Task<std::vector<StatementSale>> fetchStatementSales(Providers providers, StatsD
 Task<void> saveReport(Providers providers, StatsDateRange days) {
     Json report = {{"type", "personnalise"}};
     report.update(queryFor(days));
-    try {
-        co_await ApiClient{providers}.outsideShopData().post("/statistiques/rapports", report);
-    } catch (const ApiException& failure) {
-        if (failure.statusCode || !failure.isInDoubt()) throw;
-        // Reports can't be listed, so nothing tells whether it was saved.
-        throw ApiException{"La connexion a coupé : le rapport est peut-être déjà enregistré."};
-    }
+    co_await sendUnseen(providers, {"POST", "/statistiques/rapports", report, true},
+                        "La connexion a coupé : le rapport est peut-être déjà enregistré.");
 }
 
 const Loader<std::optional<DaySalesComparison>, QDate> salesOfTheDayProvider{

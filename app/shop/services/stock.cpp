@@ -480,8 +480,8 @@ const Loader<DetailArticleModel, qint64> articleDetailProvider{[](Ref ref, qint6
 // Only the depot's list tells these facts. The product is found there by its name.
 Task<std::optional<ArticleStockModel>> articleInDepot(Providers providers, qint64 depot, ProduitModel product) {
     const PageSource<ArticleStockModel> pages = [=](qint64 page) {
-        return ApiClient{providers}.get<Articles>(QString{"/stocks/%1/articles"}.arg(depot),
-                                                  {{"page", page}, {"par_page", pageSize}, {"q", product.nom}});
+        return ApiClient{providers}.getFresh<Articles>(QString{"/stocks/%1/articles"}.arg(depot),
+                                                       {{"page", page}, {"par_page", pageSize}, {"q", product.nom}});
     };
     const auto isMeant = [id = product.id](const ArticleStockModel& article) { return article.produitId == id; };
     co_return co_await findInPages<ArticleStockModel>(pages, isMeant);

@@ -1,7 +1,10 @@
 #include "app/shop/services/stock_edits.h"
 
+#include <set>
+
 #include "app/core/write_once.h"
 #include "app/kit/text_format.h"
+#include "app/shop/services/imei.h"
 #include "app/shop/services/stock.h"
 
 namespace {
@@ -34,15 +37,31 @@ Condition whenDevice(const Providers& providers, qint64 stock, qint64 product, q
                                      [=](const DetailArticleModel& detail) { return isSo(deviceIn(detail, id)); });
 }
 
-AppareilModel with(AppareilModel device, const DeviceChanges& changes) {
-    if (changes.prixAchat) device.prixAchat = changes.prixAchat;
-    if (changes.prixVente) device.prixVente = changes.prixVente;
-    if (changes.couleur) device.couleur = changes.couleur;
-    if (changes.numeroImei) device.numeroImei = changes.numeroImei;
-    return device;
+Json factsOf(const DeviceEntry& entry) {
+    return {{"prix_achat", entry.prixAchat},
+            {"prix_vente", entry.prixVente},
+            {"couleur", entry.couleur},
+            {"numero_imei", entry.numeroImei},
+            {"produit_id", entry.produitId}};
+}
+
+constexpr int gone = 404;
+
+// Looks at both models, if the device changes its own.
+Task<Json> factsNow(Providers providers, qint64 stock, qint64 id, std::set<qint64> products) {
+    for (const qint64 product : products) {
+        const auto detail = co_await ApiClient{providers}.getFresh<DetailArticleModel>(devicesOf(stock, product));
+        if (const DeviceNow device = deviceIn(detail, id)) co_return factsOf(entryOf(*device, product));
+    }
+    throw ApiException{"Cet appareil n’est plus dans ce stock.", gone};
 }
 
 }  // namespace
+
+DeviceEntry entryOf(const AppareilModel& device, qint64 product) {
+    return {device.prixAchat, device.prixVente, device.couleur.value_or(QString{}),
+            device.numeroImei.value_or(QString{}), product};
+}
 
 // Loads the device as it is now. Gives the known one when it is no longer listed.
 Task<AppareilModel> deviceNow(Providers providers, qint64 stock, qint64 product, AppareilModel device) {
@@ -50,18 +69,28 @@ Task<AppareilModel> deviceNow(Providers providers, qint64 stock, qint64 product,
     co_return deviceIn(detail, device.id).value_or(device);
 }
 
-Task<AppareilModel> updateDevice(Providers providers, qint64 stock, ProduitModel product, AppareilModel device,
-                                 DeviceChanges changes) {
-    const Json body = {{"prix_achat", changes.prixAchat},
-                       {"prix_vente", changes.prixVente},
-                       {"couleur", changes.couleur},
-                       {"numero_imei", changes.numeroImei},
-                       {"produit_id", changes.produitId}};
-    const auto isChanged = [changes](const DeviceNow& now) { return now && *now == with(*now, changes); };
-    co_await changeOnce(providers, {"POST", pathOf(stock, device.id) + "/modifier", withoutNulls(body)},
-                        whenDevice(providers, stock, changes.produitId.value_or(product.id), device.id, isChanged));
-    if (!changes.produitId) noteChanged(providers, {product});
-    co_return with(device, changes);
+Task<AppareilModel> updateDevice(Providers providers, qint64 stock, ProduitModel product, AppareilModel shown,
+                                 DeviceEntry entry) {
+    const Json known = factsOf(entryOf(shown, product.id));
+    Json typed = factsOf(entry);
+    for (const auto& [key, fact] : typed.items())
+        if (fact.is_null() || fact == "") fact = known[key];
+    const QString path = pathOf(stock, shown.id) + "/modifier";
+    const std::set<qint64> products{entry.produitId, product.id};
+    const Json facts =
+        co_await editOnce(providers, {.path = path,
+                                      .typed = typed,
+                                      .shown = known,
+                                      .now = [=] { return factsNow(providers, stock, shown.id, products); },
+                                      .send =
+                                          [=](const Json&, Json changes) {
+                                              return sendUnread(providers, {"POST", path, changes});
+                                          },
+                                      .sendsAll = false});
+    entry.produitId == product.id ? noteChanged(providers, {product}) : noteChanged(providers);
+    Json changed = writeRecord(shown);
+    changed.update(facts);
+    co_return readRecord<AppareilModel>(changed);
 }
 
 Task<AppareilModel> updateDeviceNumber(Providers providers, qint64 stock, qint64 product, AppareilModel device,
@@ -74,10 +103,21 @@ Task<AppareilModel> updateDeviceNumber(Providers providers, qint64 stock, qint64
     co_return device;
 }
 
+// A lost device has left the list, and so has one that a colleague has sold.
+static Task<bool> isLost(Providers providers, AppareilModel device, Condition isGone) {
+    if (!co_await isGone()) co_return false;
+    if (device.hasImei() && (co_await checkImei(providers, *device.numeroImei)).wasSoldHere())
+        throw changedMeanwhile(providers, "Cet appareil vient d’être vendu : il n’est pas perdu.");
+    co_return true;
+}
+
 Task<void> setDeviceStatus(Providers providers, qint64 stock, qint64 product, AppareilModel device, QString status) {
-    const auto hasStatus = [status](const DeviceNow& now) { return now ? now->statut == status : status == u"perdu"; };
+    const Condition hasStatus = whenDevice(providers, stock, product, device.id,
+                                           [status](const DeviceNow& now) { return now && now->statut == status; });
+    const Condition isGone =
+        whenDevice(providers, stock, product, device.id, [](const DeviceNow& now) { return !now; });
     co_await changeOnce(providers, {"POST", pathOf(stock, device.id) + "/statut", {{"statut", status}}},
-                        whenDevice(providers, stock, product, device.id, hasStatus));
+                        status == u"perdu" ? [=] { return isLost(providers, device, isGone); } : hasStatus);
     noteChanged(providers);
 }
 
@@ -87,8 +127,10 @@ Task<void> deleteDevice(Providers providers, qint64 stock, qint64 product, Appar
     noteChanged(providers);
 }
 
-Task<AppareilModel> updateDeviceCondition(Providers providers, qint64 stock, qint64 device, DeviceCondition condition,
-                                          DevicePhotoChange photo) {
+namespace {
+
+Task<AppareilModel> postCondition(Providers providers, QString path, DeviceCondition condition,
+                                  DevicePhotoChange photo) {
     const QString battery = condition.batterie ? QString::number(*condition.batterie) : QString{};
     std::vector<FormPart> form{{"etat", condition.etat}, {"batterie", battery}};
     for (int i = 0; i < condition.defauts.size(); ++i)
@@ -100,27 +142,84 @@ Task<AppareilModel> updateDeviceCondition(Providers providers, qint64 stock, qin
     } else if (photo.isRemoved) {
         form.push_back({"retirer_photo", "1"});
     }
-    const QString path = pathOf(stock, device) + "/etat";
     co_return dataIn<AppareilModel>(co_await ApiClient{providers}.postMultipart(path, std::move(form)));
+}
+
+// A new photo can't be compared, but it has another address.
+Task<std::optional<AppareilModel>> onceInCondition(Providers providers, qint64 stock, qint64 product,
+                                                   AppareilModel before, DeviceCondition condition,
+                                                   DevicePhotoChange photo) {
+    const AppareilModel now = co_await deviceNow(providers, stock, product, before);
+    const bool isSo = now.etat.value_or(QString{}) == condition.etat && now.batterie == condition.batterie &&
+                      now.defauts == condition.defauts &&
+                      (now.photo != before.photo) == (photo.added || photo.isRemoved);
+    co_return isSo ? std::optional{now} : std::nullopt;
+}
+
+}  // namespace
+
+Task<AppareilModel> updateDeviceCondition(Providers providers, qint64 stock, qint64 product, AppareilModel device,
+                                          DeviceCondition condition, DevicePhotoChange photo) {
+    const QString path = pathOf(stock, device.id) + "/etat";
+    const RecordChange<AppareilModel> change{
+        .path = path,
+        .send = [=] { return postCondition(providers, path, condition, photo); },
+        .changed = [=] { return onceInCondition(providers, stock, product, device, condition, photo); }};
+    return changeOnce(providers, change);
 }
 
 // --- References
 
-Task<ArticleStockModel> updateStockArticle(Providers providers, qint64 stock, qint64 product, ArticleChanges changes) {
-    const Json body = {{"nom", changes.nom},
-                       {"quantite", changes.quantite},
-                       {"prix_achat", changes.prixAchat},
-                       {"prix_vente", changes.prixVente},
-                       {"photos", changes.photos}};
-    const QString path = pathOf(stock) + QString{"/articles/%1/modifier"}.arg(product);
-    const auto changed = co_await ApiClient{providers}.post<ArticleStockModel>(path, withoutNulls(body));
-    if (changed.produit) noteChanged(providers, {*changed.produit});
-    co_return changed;
+ArticleEntry entryOf(const ArticleStockModel& article) {
+    return {article.produit ? article.produit->nom : QString{}, article.quantite, article.coutMoyen, article.prixVente,
+            article.photos};
+}
+
+namespace {
+
+Json factsOf(const ArticleEntry& entry) {
+    return {{"nom", entry.nom},
+            {"quantite", entry.quantite},
+            {"prix_achat", entry.prixAchat},
+            {"prix_vente", entry.prixVente},
+            {"photos", entry.photos}};
+}
+
+Task<Json> factsNow(Providers providers, ArticleStockModel shown) {
+    const auto now = co_await articleInDepot(providers, shown.stockId, *shown.produit);
+    if (!now) throw ApiException{"Cette référence n’est plus dans ce stock.", gone};
+    co_return factsOf(entryOf(*now));
+}
+
+// The service wants all photos each time.
+Task<void> postArticle(Providers providers, QString path, Json facts, Json changes) {
+    changes["photos"] = facts["photos"];
+    return sendUnread(providers, {"POST", path, withoutNulls(changes)});
+}
+
+}  // namespace
+
+Task<void> updateStockArticle(Providers providers, ArticleStockModel shown, ArticleEntry entry) {
+    const QString path = pathOf(shown.stockId) + QString{"/articles/%1/modifier"}.arg(shown.produitId);
+    co_await editOnce(providers,
+                      {.path = path,
+                       .typed = factsOf(entry),
+                       .shown = factsOf(entryOf(shown)),
+                       .now = [=] { return factsNow(providers, shown); },
+                       .send = [=](Json facts, Json changes) { return postArticle(providers, path, facts, changes); }});
+    noteChanged(providers, {*shown.produit});
 }
 
 Task<void> setStockThreshold(Providers providers, ArticleStockModel article, qint64 quantity) {
-    co_await ApiClient{providers}.post(pathOf(article.stockId) + "/seuil",
-                                       {{"produit_id", article.produitId}, {"quantite_minimale", quantity}});
+    const auto hasThreshold = [](Providers providers, ArticleStockModel article, qint64 quantity) -> Task<bool> {
+        const auto now = co_await articleInDepot(providers, article.stockId, *article.produit);
+        co_return now && now->quantiteMinimale == quantity;
+    };
+    co_await changeOnce(providers,
+                        {"POST",
+                         pathOf(article.stockId) + "/seuil",
+                         {{"produit_id", article.produitId}, {"quantite_minimale", quantity}}},
+                        [=] { return hasThreshold(providers, article, quantity); });
 }
 
 // --- To another shop
@@ -131,7 +230,7 @@ Likeness likeness(const StockTransfer& sent, const MouvementStockModel& found) {
     const bool isSame = found.type == u"transfert" && found.quantite == sent.quantite &&
                         found.quantiteApres < found.quantiteAvant &&
                         (!found.produit || found.produit->id == sent.produitId);
-    return isSame ? Likeness::Twin : Likeness::None;
+    return isSame ? Likeness::Equal : Likeness::None;
 }
 
 QString described(const MouvementStockModel& movement) {

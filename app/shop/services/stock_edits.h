@@ -4,17 +4,18 @@
 #include "app/records/account.h"
 #include "app/records/stock.h"
 
-// Changes of what lies in stock already. What is left out stays as it is, so that saving again does no harm.
+// Changes of what lies in stock already. What others have changed meanwhile stays, unless it was typed here, too.
 
-struct DeviceChanges {
+// The content of a device's form. An emptied field changes nothing: a device keeps its number and its colour.
+struct DeviceEntry {
     std::optional<qint64> prixAchat, prixVente;
-    std::optional<QString> couleur, numeroImei;
-    std::optional<qint64> produitId;
-    bool operator==(const DeviceChanges&) const = default;
+    QString couleur, numeroImei;
+    qint64 produitId = 0;
 };
+DeviceEntry entryOf(const AppareilModel& device, qint64 product);
 Task<AppareilModel> deviceNow(Providers providers, qint64 stock, qint64 product, AppareilModel device);
-Task<AppareilModel> updateDevice(Providers providers, qint64 stock, ProduitModel product, AppareilModel device,
-                                 DeviceChanges changes);
+Task<AppareilModel> updateDevice(Providers providers, qint64 stock, ProduitModel product, AppareilModel shown,
+                                 DeviceEntry entry);
 Task<AppareilModel> updateDeviceNumber(Providers providers, qint64 stock, qint64 product, AppareilModel device,
                                        QString number);
 Task<void> setDeviceStatus(Providers providers, qint64 stock, qint64 product, AppareilModel device, QString status);
@@ -25,15 +26,17 @@ struct DevicePhotoChange {
     std::optional<FormPart> added;
     bool isRemoved = false;
 };
-Task<AppareilModel> updateDeviceCondition(Providers providers, qint64 stock, qint64 device, DeviceCondition condition,
-                                          DevicePhotoChange photo);
+Task<AppareilModel> updateDeviceCondition(Providers providers, qint64 stock, qint64 product, AppareilModel device,
+                                          DeviceCondition condition, DevicePhotoChange photo);
 
-struct ArticleChanges {
-    std::optional<QString> nom;
+// The content of a reference's form.
+struct ArticleEntry {
+    QString nom;
     std::optional<qint64> quantite, prixAchat, prixVente;
-    QStringList photos;  // all that it has from now on
+    QStringList photos;
 };
-Task<ArticleStockModel> updateStockArticle(Providers providers, qint64 stock, qint64 product, ArticleChanges changes);
+ArticleEntry entryOf(const ArticleStockModel& article);
+Task<void> updateStockArticle(Providers providers, ArticleStockModel shown, ArticleEntry entry);
 
 Task<void> setStockThreshold(Providers providers, ArticleStockModel article, qint64 quantity);  // none with 0
 

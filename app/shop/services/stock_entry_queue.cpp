@@ -142,41 +142,17 @@ namespace {
 
 enum class Fate { Arrived, Dropped, Waiting };  // an entry is dropped when it is refused, or no longer in the file
 
-Task<PageModel<MouvementStockModel>> movementsOf(Providers providers, NewMovement entry, qint64 page) {
-    return ApiClient{providers}.getFresh<PageModel<MouvementStockModel>>(
-        QString{"/stocks/%1/mouvements"}.arg(entry.stockId),
-        {{"page", page}, {"produit_id", entry.movement.produitId}});
-}
-
-Task<qint64> latestMovement(Providers providers, NewMovement entry) {
-    qint64 latest = 0;
-    for (const MouvementStockModel& movement : (co_await movementsOf(providers, entry, 1)).elements)
-        latest = std::max(latest, movement.id);
-    co_return latest;
-}
-
-Task<std::vector<MouvementStockModel>> movementsLike(Providers providers, NewMovement entry, qint64 latestBefore) {
-    std::vector<MouvementStockModel> alike;
-    for (qint64 number = 1;; ++number) {
-        const PageModel<MouvementStockModel> page = co_await movementsOf(providers, entry, number);
-        for (const MouvementStockModel& movement : page.elements) {
-            if (movement.id <= latestBefore) co_return alike;
-            if (likenessOf(entry, movement) != Likeness::None) alike.push_back(movement);
-        }
-        if (page.isEmpty() || number >= page.dernierePage) co_return alike;
-    }
-}
-
 // Tells whether an entry has arrived although its answer was lost, maybe in an earlier run of the program. Gives
 // nothing when only the user can tell. The number of a device can't come in twice, so it proves more than the movement.
 Task<std::optional<bool>> isThere(Providers providers, NewMovement entry, qint64 latestBefore) {
-    const std::vector<MouvementStockModel> alike = co_await movementsLike(providers, entry, latestBefore);
+    const auto write = writeOf(entry);
+    const std::vector<MouvementStockModel> alike = co_await alikeSince(providers, write, latestBefore);
     if (alike.empty()) co_return false;
     if (!entry.movement.imeis.empty()) {
         const VerificationImeiModel device = co_await checkImei(providers, entry.movement.imeis.front().numero);
         co_return device.isInOwnStock() || device.wasSoldHere();
     }
-    if (alike.size() > 1 || likenessOf(entry, alike.front()) < Likeness::Twin) co_return std::nullopt;
+    if (alike.size() > 1 || write.likeness(alike.front()) < Likeness::Equal) co_return std::nullopt;
     co_return true;
 }
 
@@ -205,7 +181,7 @@ Task<Fate> sendEntry(Providers providers, PendingStockEntry entry) {
         if (*isThere) noteShopDataChange(providers);
         if (*isThere) co_return Fate::Arrived;
     }
-    const StockEntryAttempt attempt{co_await latestMovement(providers, movement), now().toUtc()};
+    const StockEntryAttempt attempt{co_await latestIn(providers, writeOf(movement)), now().toUtc()};
     const bool isStillThere =
         co_await changeEntry(providers, entry.localKey, [attempt](PendingStockEntry& sent) { sent.attempt = attempt; });
     if (!isStillThere) co_return Fate::Dropped;
@@ -310,7 +286,7 @@ Task<void> sendInBackground(Providers providers) { co_await sendPendingEntries(p
 // The service has answered, so the entry can't arrive later. Gives nothing when it can't be told whether it was
 // recorded.
 Task<std::optional<bool>> isRecorded(Providers providers, PendingStockEntry entry, ApiException answer) {
-    if (!answer.isInDoubt() || !entry.attempt) co_return false;
+    if (!answer.isInDoubt || !entry.attempt) co_return false;
     const NewMovement movement{.stockId = entry.stockId, .movement = readRecord<StockMovement>(entry.body)};
     try {
         co_return co_await isThere(providers, movement, entry.attempt->latestBefore);
@@ -332,7 +308,7 @@ Task<bool> sendAwaited(Providers providers, Queue queue, QString localKey) {
     const auto entry = std::ranges::find(entries, localKey, &PendingStockEntry::localKey);
     if (entry == entries.end()) co_return true;
     const std::optional<ApiException> answer = queue->inForms[localKey];
-    if (!answer || !(isRefusal(*answer) || (answer->statusCode && answer->isInDoubt()))) co_return false;
+    if (!answer || !(isRefusal(*answer) || (answer->statusCode && answer->isInDoubt))) co_return false;
     const std::optional<bool> isIn = co_await isRecorded(providers, *entry, *answer);
     if (!isIn) co_return false;
     co_await takeOut(providers, localKey);

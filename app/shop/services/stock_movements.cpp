@@ -13,9 +13,7 @@ QString described(const MouvementStockModel& movement) {
     return product + " · " + formatCount(movement.quantite) + clockSuffix(movement.dateMouvement);
 }
 
-}  // namespace
-
-Likeness likenessOf(const NewMovement& sent, const MouvementStockModel& found) {
+Likeness likeness(const NewMovement& sent, const MouvementStockModel& found) {
     const bool isCount = sent.kind == SensMouvement::ajuster;
     const QString type = isCount ? "ajustement" : sent.kind == SensMouvement::entrer ? "entree" : "sortie";
     const qint64 quantity = isCount ? found.quantiteApres : found.quantite;
@@ -25,21 +23,27 @@ Likeness likenessOf(const NewMovement& sent, const MouvementStockModel& found) {
     const bool isSame = found.motif.value_or("") == sent.movement.motif.value_or("") &&
                         (!price || found.prixUnitaire == price) &&
                         (!sent.movement.tiersNom || found.tiersNom == sent.movement.tiersNom);
-    if (!isSame) return Likeness::Some;
-    return sent.movement.imeis.empty() ? Likeness::Twin : Likeness::Full;  // a device comes in once
+    if (!isSame) return Likeness::Similar;
+    return sent.movement.imeis.empty() ? Likeness::Equal : Likeness::Unmistakable;  // a device comes in once
+}
+
+}  // namespace
+
+RecordWrite<MouvementStockModel> writeOf(const NewMovement& movement) {
+    const QString path = pathOf(movement.stockId);
+    return {.path = path + '/' + nameOf(movement.kind),
+            .body = bodyOf(movement.movement),
+            .likeness = [=](const MouvementStockModel& found) { return likeness(movement, found); },
+            .text = described,
+            .begun = movement.begun,
+            .isInAnswer = false,
+            .listedAt = path + "/mouvements",
+            .query = {{"produit_id", movement.movement.produitId}},
+            .key = path + "/mouvements"};
 }
 
 Task<void> recordStockMovement(Providers providers, NewMovement movement) {
-    const QString path = pathOf(movement.stockId);
-    co_await recordOnce<MouvementStockModel>(
-        providers, {.path = path + '/' + nameOf(movement.kind),
-                    .body = bodyOf(movement.movement),
-                    .likeness = [=](const MouvementStockModel& found) { return likenessOf(movement, found); },
-                    .text = described,
-                    .begun = movement.begun,
-                    .isInAnswer = false,
-                    .listedAt = path + "/mouvements",
-                    .key = path + "/mouvements"});
+    co_await recordOnce(providers, writeOf(movement));
     noteChanged(providers);
     start(showMoved(providers, movement.stockId, movement.movement.produitId), "Quantité inconnue : ");
 }

@@ -12,7 +12,7 @@ struct NewMovement {
     std::optional<DateTime> begun;  // when the form was opened
 };
 Task<void> recordStockMovement(Providers providers, NewMovement movement);
-Likeness likenessOf(const NewMovement& sent, const MouvementStockModel& found);
+RecordWrite<MouvementStockModel> writeOf(const NewMovement& movement);
 
 // The phone that a client gave in exchange, at the price it counts for in stock.
 Task<void> stockInTradedPhone(Providers providers, TradeInPhone phone, qint64 price, std::optional<DateTime> begun);

@@ -48,7 +48,7 @@ Json bodyOf(const SupplierEntry& entry) {
 
 Likeness likeness(const SupplierEntry& typed, const Supplier& found) {
     if (found.nom != typed.name.trimmed()) return Likeness::None;
-    return found.telephone.value_or(QString{}) == typed.phone.trimmed() ? Likeness::Full : Likeness::Some;
+    return found.telephone.value_or(QString{}) == typed.phone.trimmed() ? Likeness::Unmistakable : Likeness::Similar;
 }
 
 QString described(const Supplier& supplier) {
@@ -69,11 +69,21 @@ Task<void> saveSupplier(Providers providers, SupplierEntry entry) {
                                               .query = {{"q", entry.name.trimmed()}}});
 }
 
-Task<void> changeSupplier(Providers providers, Supplier shown, SupplierEntry entry) {
+static Task<Json> factsNow(Providers providers, Supplier shown) {
     const auto suppliers = co_await ApiClient{providers}.getFresh<std::vector<Supplier>>(suppliersPath);
-    const Json now = bodyOf(entryOf(newestOf(shown, suppliers)));
-    co_await sendUnread(providers,
-                        {"PUT", pathOf(shown.id), withOthersChanges(bodyOf(entry), bodyOf(entryOf(shown)), now)});
+    co_return bodyOf(entryOf(newestOf(shown, suppliers)));
+}
+
+Task<void> changeSupplier(Providers providers, Supplier shown, SupplierEntry entry) {
+    const QString path = pathOf(shown.id);
+    co_await editOnce(providers, {.path = path,
+                                  .typed = bodyOf(entry),
+                                  .shown = bodyOf(entryOf(shown)),
+                                  .now = [=] { return factsNow(providers, shown); },
+                                  .send =
+                                      [=](Json facts, const Json&) {
+                                          return sendUnread(providers, {"PUT", path, facts});
+                                      }});
 }
 
 Task<void> deleteSupplier(Providers providers, Supplier supplier) {

@@ -174,7 +174,8 @@ class DeviceCard::State final : public ViewState<DeviceCard> {
                     "Numéro enregistré.");
     }
     Task<void> tellState() {
-        applyChange(co_await openDeviceConditionSheet(context(), view().stockId, device_), "État enregistré.");
+        applyChange(co_await openDeviceConditionSheet(context(), view().stockId, view().product.id, device_),
+                    "État enregistré.");
     }
     Task<void> addRepair() {
         const auto changed = co_await openRepairCostForm(context(), view().stockId, view().product, device_);

@@ -9,4 +9,5 @@ Task<std::optional<DeviceCardResult>> openDeviceCard(Context from, qint64 stockI
                                                      AppareilModel device);
 
 // For the device's condition. Gives the device as it is now.
-Task<std::optional<AppareilModel>> openDeviceConditionSheet(Context from, qint64 stockId, AppareilModel device);
+Task<std::optional<AppareilModel>> openDeviceConditionSheet(Context from, qint64 stockId, qint64 product,
+                                                            AppareilModel device);

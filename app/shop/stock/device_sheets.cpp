@@ -16,7 +16,7 @@ namespace {
 // --- its state
 
 struct DeviceConditionSheet {
-    qint64 stockId;
+    qint64 stockId, productId;
     AppareilModel device;
     class State;
 };
@@ -39,7 +39,8 @@ class DeviceConditionSheet::State final : public ViewState<DeviceConditionSheet>
         const DevicePhotoChange change{photo.added.empty() ? std::nullopt : std::optional{photo.added.front()},
                                        hadPhoto && photo.isEmpty()};
         const auto device = co_await form_.save([this, change, condition = typed_.condition()] {
-            return updateDeviceCondition(providers(), view().stockId, view().device.id, condition, change);
+            return updateDeviceCondition(providers(), view().stockId, view().productId, view().device, condition,
+                                         change);
         });
         if (device && isShown()) closeOverlay(context(), *device);
     }
@@ -127,8 +128,9 @@ struct DeviceConditionChooser {
 
 }  // namespace
 
-Task<std::optional<AppareilModel>> openDeviceConditionSheet(Context from, qint64 stockId, AppareilModel device) {
-    return showAdaptiveSheet<AppareilModel>(from, DeviceConditionSheet{stockId, std::move(device)},
+Task<std::optional<AppareilModel>> openDeviceConditionSheet(Context from, qint64 stockId, qint64 product,
+                                                            AppareilModel device) {
+    return showAdaptiveSheet<AppareilModel>(from, DeviceConditionSheet{stockId, product, std::move(device)},
                                             {.dialogWidth = 480});
 }
 
@@ -137,7 +139,7 @@ Task<std::optional<AppareilModel>> openDeviceNumberSheet(Context from, qint64 st
     return showAdaptiveSheet<AppareilModel>(from, DeviceNumberSheet{stockId, std::move(product), std::move(device)});
 }
 
-Task<void> openDeviceConditions(Context from, std::vector<AppareilModel> devices) {
+Task<void> openDeviceConditions(Context from, ProduitModel product, std::vector<AppareilModel> devices) {
     const std::optional<StockModel> stock = co_await depotInUse(from);
     if (!stock) co_return;
     std::optional<AppareilModel> device = devices.front();
@@ -145,6 +147,6 @@ Task<void> openDeviceConditions(Context from, std::vector<AppareilModel> devices
         device = co_await showAdaptiveSheet<AppareilModel>(from, DeviceConditionChooser{std::move(devices)},
                                                            {.guardsInput = false});
     if (!device || !from.isShown()) co_return;
-    const auto told = co_await openDeviceConditionSheet(from, stock->id, *device);
+    const auto told = co_await openDeviceConditionSheet(from, stock->id, product.id, *device);
     if (told && from.isShown()) showToast(from, {"État enregistré."});
 }

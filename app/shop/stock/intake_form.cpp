@@ -458,7 +458,6 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     }
 
     View build(Context& context) override {
-        noteWhetherRecorded(context, form_);
         const std::function<void()> save = [this] { start(this->save()); };
         const auto& product = view().begin.product;
         std::vector<View> fields;

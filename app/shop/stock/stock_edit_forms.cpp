@@ -6,7 +6,6 @@
 #include "app/kit/photo_picker.h"
 #include "app/kit/quantity_field.h"
 #include "app/kit/screen.h"
-#include "app/records/edits.h"
 #include "app/shop/parts/model_fields.h"
 #include "app/shop/services/stock.h"
 #include "app/shop/services/stock_edits.h"
@@ -17,11 +16,6 @@ namespace {
 
 View sideBySide(const View& left, const View& right) {
     return Row{.gap = gap12, .across = Across::Start, .children = {Expanded{left}, Expanded{right}}};
-}
-
-// Gives only values that the user has changed, since somebody else may have changed the others.
-std::optional<qint64> changed(const FormNumber& field, std::optional<qint64> before) {
-    return field.number() == before ? std::nullopt : field.number();
 }
 
 // --- One device
@@ -58,25 +52,14 @@ class DeviceEditForm::State : public ViewState<DeviceEditForm> {
             .onSave = [this] { start(save()); }};
     }
 
-    // A field that was emptied changes nothing, since a device keeps its number and its colour.
-    DeviceChanges changes() const {
-        const AppareilModel& device = view().device;
-        DeviceChanges changes{.prixAchat = changed(cost_, device.prixAchat),
-                              .prixVente = changed(price_, device.prixVente)};
-        const QString number = normalizeDeviceIdentifier(number_.text()), colour = colour_.trimmed();
-        if (!number.isEmpty() && number != device.numeroImei) changes.numeroImei = number;
-        if (!colour.isEmpty() && colour != device.couleur) changes.couleur = colour;
-        if (model_->id != view().product.id) changes.produitId = model_->id;
-        return changes;
-    }
-
     Task<void> save() {
-        const DeviceChanges wanted = changes();
-        const auto& number = wanted.numeroImei;
-        if (!form_.accepts({{number_, number ? validateImeiOrSerial(*number, codeAskedOf(**model_)) : ""}})) co_return;
-        if (wanted == DeviceChanges{}) co_return closeOverlay(context());
+        const QString number = normalizeDeviceIdentifier(number_.text());
+        const bool isNumberNew = !number.isEmpty() && number != view().device.numeroImei;
+        if (!form_.accepts({{number_, isNumberNew ? validateImeiOrSerial(number, codeAskedOf(**model_)) : ""}}))
+            co_return;
+        const DeviceEntry typed{cost_.number(), price_.number(), colour_.trimmed(), number, (*model_)->id};
         const auto device = co_await form_.save(
-            [this, wanted] { return updateDevice(providers(), view().stock, view().product, view().device, wanted); });
+            [this, typed] { return updateDevice(providers(), view().stock, view().product, view().device, typed); });
         if (device && isShown()) closeOverlay(context(), *device);
     }
 
@@ -96,7 +79,7 @@ struct RepairCostForm {
 };
 
 class RepairCostForm::State : public ViewState<RepairCostForm> {
-    qint64 costSoFar() const { return view().device.prixAchat.value_or(0); }
+    qint64 costSoFar() const { return costBefore_.value_or(view().device.prixAchat.value_or(0)); }
     qint64 repair() const { return repair_.number().value_or(0); }
 
     View build(Context& context) override {
@@ -131,22 +114,27 @@ class RepairCostForm::State : public ViewState<RepairCostForm> {
         if (device && isShown()) closeOverlay(context(), *device);
     }
 
-    // Adds the repair to the device's present cost. That cost is kept for a second attempt, which would otherwise add
-    // the repair twice.
+    // Adds the repair to the device's present cost. An earlier attempt may have added it already, and a colleague
+    // another one.
     Task<AppareilModel> addRepair() {
-        if (!costBefore_) {
-            const AppareilModel now = co_await deviceNow(providers(), view().stock, view().product.id, view().device);
-            if (!now.prixAchat)
-                throw ApiException{"Le prix d’achat de cet appareil n’est pas connu : il doit être indiqué d’abord."};
-            costBefore_ = now.prixAchat;
+        const AppareilModel now = co_await deviceNow(providers(), view().stock, view().product.id, view().device);
+        if (!now.prixAchat)
+            throw ApiException{"Le prix d’achat de cet appareil n’est pas connu : il doit être indiqué d’abord."};
+        const auto before = costSent_ && now.prixAchat == costSent_ ? costBefore_ : now.prixAchat;
+        const auto known = std::exchange(costBefore_, before);
+        if (costSent_ && known != before) {
+            costSent_.reset();
+            throw ApiException{"Le prix d’achat vient de changer : il est de " + formatMoney(now.prixAchat) +
+                               ". Vérifiez s’il compte déjà cette réparation."};
         }
-        const DeviceChanges changes{.prixAchat = *costBefore_ + repair()};
-        co_return co_await updateDevice(providers(), view().stock, view().product, view().device, changes);
+        DeviceEntry entry = entryOf(now, view().product.id);
+        entry.prixAchat = costSent_ = *before + repair();
+        co_return co_await updateDevice(providers(), view().stock, view().product, now, entry);
     }
 
     FormState form_{[this] { rebuild(); }};
     const FormNumber repair_{form_, "prix_achat"};
-    std::optional<qint64> costBefore_;
+    std::optional<qint64> costBefore_, costSent_;  // without the repair, and with it
 };
 
 // --- A reference without numbers
@@ -190,28 +178,25 @@ class ArticleEditForm::State : public ViewState<ArticleEditForm> {
                             {quantity_, quantity ? "" : "Combien en avez-vous ?"},
                             {price_, article().prixVente && !price_.number() ? "Indiquez le prix de vente." : ""}}))
             co_return;
-        ArticleChanges changes{.prixAchat = changed(cost_, article().coutMoyen),
-                               .prixVente = changed(price_, article().prixVente)};
-        if (name != knownName()) changes.nom = name;
-        if (quantity != article().quantite) {
-            changes.quantite = quantity;
-            if (!co_await isQuantityMeant(context(), quantity_)) co_return;
-        }
-        const auto now =
-            co_await form_.save([this] { return articleInDepot(providers(), article().stockId, *article().produit); });
-        if (!now || !isShown()) co_return;
-        const ArticleStockModel present = now->value_or(article());
-        const qint64 before = std::exchange(quantityBefore_, present.quantite);
-        if (changes.quantite && !co_await mayReplaceCount(context(), before, present.quantite, quantity_)) co_return;
-        const bool isSaved = co_await form_.save([this, changes, present] { return send(changes, present.photos); });
-        if (isSaved && isShown()) closeOverlay(context(), true);
+        if (quantity != article().quantite && !co_await mayCount()) co_return;
+        if (!isShown()) co_return;
+        const ArticleEntry typed{name, quantity, cost_.number(), price_.number()};
+        if (co_await form_.save([this, typed] { return send(typed); }) && isShown()) closeOverlay(context(), true);
     }
 
-    Task<void> send(ArticleChanges changes, QStringList photosNow) {
-        changes.photos = co_await uploadAdded(
+    Task<bool> mayCount() {
+        if (!co_await isQuantityMeant(context(), quantity_)) co_return false;
+        const auto now =
+            co_await form_.save([this] { return articleInDepot(providers(), article().stockId, *article().produit); });
+        if (!now || !isShown()) co_return false;
+        const qint64 quantity = now->value_or(article()).quantite;
+        co_return co_await mayReplaceCount(context(), std::exchange(quantityBefore_, quantity), quantity, quantity_);
+    }
+
+    Task<void> send(ArticleEntry typed) {
+        typed.photos = co_await uploadAdded(
             photos_, [this](const FormPart& photo) { return uploadStockPhoto(providers(), article().stockId, photo); });
-        changes.photos = textsOf(withOthersChanges(changes.photos, article().photos, photosNow));
-        co_await updateStockArticle(providers(), article().stockId, article().produitId, changes);
+        co_await updateStockArticle(providers(), article(), typed);
     }
 
     qint64 quantityBefore_ = 0;  // as it was shown, or as the user was told since

@@ -36,9 +36,9 @@ TEST(Profile, IsEditedWithAPicture) {
     EXPECT_FALSE(app.isEnabled("Enregistrer"));
     app.type("Ville", " Thiès ");
     app.tap("Changer la photo");
-    app.service.dropConnection("POST /profil", 1);
+    app.service.dropConnection("POST /profil", 2);
     app.tap("Enregistrer");
-    EXPECT_TRUE(app.shows("Impossible de joindre Tolvi. Vérifiez votre connexion."));
+    EXPECT_TRUE(app.shows("La connexion a coupé : rien n’a été enregistré. Réessayez."));
     app.tap("Enregistrer");
     EXPECT_TRUE(app.shows("Profil mis à jour."));
     EXPECT_FALSE(app.isEnabled("Enregistrer"));

@@ -160,9 +160,9 @@ TEST(MyTeam, AChangeIsSavedAgainUnlessTheServiceHasSaidYes) {
     app.tap("Modifier Aïda Sène");
     app.tap("Gérant");
     EXPECT_TRUE(app.shows("Tous les accès de la boutique.…"));
-    app.service.dropConnection("PUT", 1);
+    app.service.dropConnection("PUT", 2);
     app.submit();
-    EXPECT_TRUE(app.shows("Impossible de joindre Tolvi. Vérifiez votre connexion."));
+    EXPECT_TRUE(app.shows("La connexion a coupé : rien n’a été enregistré. Réessayez."));
     app.service.cutAnswer("PUT", 1);
     app.submit();
     EXPECT_TRUE(app.shows("Membre mis à jour."));

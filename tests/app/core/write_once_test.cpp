@@ -22,7 +22,7 @@ struct Entry {
 struct LostWritesTest : Test {
     std::vector<Entry> records{{1, "Awa", 500}};
     std::optional<Millis> arrival = 0ms;  // of what is sent; none when it gets lost on its way
-    Likeness equal = Likeness::Full;
+    Likeness equal = Likeness::Unmistakable;
     QString note;  // no record tells it
     bool losesAnswer = false, cutsLine = false, canLook = true;
     QStringList asked;
@@ -56,7 +56,7 @@ struct LostWritesTest : Test {
         if (arrival == 0ms) records.push_back(entry);
         if (arrival && *arrival > 0ms) arrivals.push_back(after(*arrival, [this, entry] { records.push_back(entry); }));
         canLook = !cutsLine;
-        if (losesAnswer) throw ApiException{"cut"};
+        if (losesAnswer) throw ApiException::inDoubt("cut");
         co_return entry;
     }
     Task<std::vector<Entry>> latest() {
@@ -69,7 +69,7 @@ struct LostWritesTest : Test {
     // Without a way to the latest entries.
     RecordWrite<Entry> anyWrite() {
         return {.path = "/entries",
-                .likeness = [](const Entry&) { return Likeness::Full; },
+                .likeness = [](const Entry&) { return Likeness::Unmistakable; },
                 .text = [](const Entry&) { return QString{}; },
                 .send =
                     [this] {
@@ -85,7 +85,7 @@ struct LostWritesTest : Test {
             .likeness =
                 [=, this](const Entry& found) {
                     if (found.client != client) return Likeness::None;
-                    return found.amount == amount ? equal : Likeness::Some;
+                    return found.amount == amount ? equal : Likeness::Similar;
                 },
             .text = [](const Entry& found) { return QString{"%1 %2"}.arg(found.client).arg(found.amount); },
             .begun = begun,
@@ -262,7 +262,7 @@ TEST_F(LostWritesTest, WhatWasReadBeforehandIsNotReadAgain) {
 }
 
 TEST_F(LostWritesTest, WhatMayBeAnotherDevicesIsAskedAbout) {
-    equal = Likeness::Twin;
+    equal = Likeness::Equal;
     losesAnswer = true;
     arrival.reset();
     const Timer colleague = after(1s, [this] { records.push_back({9, "Awa", 500}); });
@@ -281,14 +281,16 @@ TEST_F(LostWritesTest, ANewRecordIsFoundHoweverTheListIsSorted) {
     };
     const auto lose = [&ids]() -> Task<AnyRecord> {
         ids.push_back(8);
-        throw ApiException{"cut"};
+        throw ApiException::inDoubt("cut");
         co_return AnyRecord{};
     };
     const AnyWrite write{.key = "/sorted",
                          .send = lose,
                          .list = list,
-                         .likeness = [](const AnyRecord&) { return Likeness::Full; },
+                         .likeness = [](const AnyRecord&) { return Likeness::Unmistakable; },
                          .text = [](const AnyRecord&) { return QString{}; },
                          .begun = now()};
-    EXPECT_EQ(resultOf(recordAnyOnce(providers, write)).id, 8);
+    Task<AnyRecord> found = recordAnyOnce(providers, write);
+    clock.advance(20s);
+    EXPECT_EQ(resultOf(std::move(found)).id, 8);
 }

@@ -123,7 +123,7 @@ TEST(NarrowFrame, APhoneIsLookedUpThoughTheWindowWasNarrowedMeanwhile) {
 
 TEST(NarrowFrame, TheSheetOfTheNetworkCountsMessages) {
     ShopApp app{logins::owner, narrow};
-    openNetworkSheet(app.stage().root().children().front()->context());
+    start(openNetworkSheet(app.stage().root().children().front()->context()));
     EXPECT_TRUE(app.shows("4 message(s) non lus"));
     app.tap("Messagerie…");
     EXPECT_EQ(app.location(), "/messagerie");
@@ -136,12 +136,12 @@ TEST(NarrowFrame, TheRoundButtonRunsItsOnlyActionOrAsksWhich) {
     };
     ShopApp app{logins::owner, narrow};
     const Context from = app.stage().root().children().front()->context();
-    pushPage(from, FloatingActions{{}, {action("Vendre"), action("Acheter")}});
+    const auto first = pushPage(from, FloatingActions{{}, {action("Vendre"), action("Acheter")}});
     app.tap("Ajouter");
     EXPECT_TRUE(app.shows("Que voulez-vous faire ?"));
     app.tap("Acheter");
     EXPECT_TRUE(app.waitUntil([&] { return done == QStringList{"Acheter"}; }));
-    pushPage(from, FloatingActions{{}, {action("Nouveau client")}});
+    const auto second = pushPage(from, FloatingActions{{}, {action("Nouveau client")}});
     app.tap("Nouveau client");
     EXPECT_EQ(done, QStringList({"Acheter", "Nouveau client"}));
 }

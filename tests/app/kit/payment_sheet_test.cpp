@@ -64,7 +64,7 @@ TEST(PaymentSheet, AllTheRestIsWhatIsOwedNow) {
     EXPECT_EQ(app.valueOf("Montant"), "30.000");
 
     // Once a payment may have arrived, the rest that is told may be without it.
-    cashbox.refusal = ApiException{"La connexion a coupé."};
+    cashbox.refusal = ApiException::inDoubt("La connexion a coupé.");
     app.tap("Enregistrer le paiement");
     app.show(inWindow(CollectPaymentDialog{0, 60'000, cashbox.save()}));
     cashbox.refusal.reset();

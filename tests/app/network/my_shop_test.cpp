@@ -46,8 +46,6 @@ TEST(MyShopPage, IsEditedWithItsPictures) {
     app.type("Téléphone", "");
     app.service.cutAnswer("POST /boutiques/3", 1);
     app.tap("Enregistrer");
-    EXPECT_TRUE(app.shows("Impossible de joindre Tolvi. Vérifiez votre connexion."));
-    app.tap("Enregistrer");
     EXPECT_TRUE(app.shows("Boutique mise à jour."));
     EXPECT_TRUE(app.shows("Voir la photo de la boutique"));
     EXPECT_TRUE(app.shows("Jamm Téléphones"));

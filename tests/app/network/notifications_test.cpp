@@ -80,7 +80,7 @@ TEST(Notifications, AreAllReadAtOnce) {
     EXPECT_TRUE(app.shows("Non lue. Stock bas. Kalyo K15 : 2 pièces en stock.…"));
     app.service.dropConnection("POST", 2);
     app.tap("Tout marquer lu");
-    EXPECT_TRUE(app.shows("Impossible de joindre Tolvi. Vérifiez votre connexion."));
+    EXPECT_TRUE(app.shows("La connexion a coupé : …"));
     EXPECT_TRUE(app.shows("Non lue. Stock bas…"));
     app.service.cutAnswer("POST", 1);
     app.tap("Tout marquer lu");

@@ -39,9 +39,7 @@ TEST(Journal, ItsTotalsAgreeWithItsLines) {
     EXPECT_TRUE(app.shows("77 000 F")) << "came in";
     EXPECT_TRUE(app.shows("72 000 F")) << "is left";
 
-    VenteModel sold;
-    sold.id = app.sale;
-    resultOf(cancelSale(app.providers(), sold));
+    resultOf(cancelSale(app.providers(), resultOf(app.providers().load(saleDetailProvider, app.sale))));
     EXPECT_TRUE(app.shows("Annulé"));
     EXPECT_TRUE(app.shows("27 000 F"));
     EXPECT_TRUE(app.shows("22 000 F"));

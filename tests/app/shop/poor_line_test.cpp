@@ -4,6 +4,7 @@
 
 #include "app/core/session.h"
 #include "app/shop/services/cash.h"
+#include "app/shop/services/clients.h"
 #include "app/shop/services/debts.h"
 #include "app/shop/services/payments.h"
 #include "app/shop/services/purchases.h"
@@ -206,7 +207,7 @@ void loseTheLine(Shop& at) {
 
 const Trouble troubles[]{
     {"there is no line", [](auto& service, auto&) { service.dropConnection(); }, false},
-    {"it never arrives", [](auto& service, auto& line) { service.dropConnection(line, 1); }, false},
+    {"it never arrives", [](auto& service, auto& line) { service.dropConnection(line, 2); }, false},
     {"the service is down", [](auto& service, auto& line) { service.failWith(503, line, 1); }, false},
     {"the answer is lost", [](auto& service, auto& line) { service.cutAnswer(line, 1); }, true},
     {"the answer is lost, then the line",
@@ -239,6 +240,54 @@ TEST(PoorLine, EveryWriteIsDoneOnceAndToldOnlyWhenItIs) {
             if (!told.isEmpty()) EXPECT_EQ(save([](Shop&) {}), "") << "the second time";
             EXPECT_EQ(write.done(at.shop), before + 1);
         }
+    }
+}
+
+namespace {
+
+struct Edit {
+    const char* line;
+    std::function<Task<void>(Shop& at, const QString& typed)> save;  // from a form that was opened at the beginning
+    std::function<QString&(server::Shop& shop)> fact, other;         // what is typed, and what a colleague changes
+};
+
+const Edit edits[]{
+    {"PUT /clients/1",
+     [](Shop& at, const QString& typed) {
+         const ClientModel shown{.id = 1, .nom = "Awa Diop", .ville = "77 000 11 22"};
+         return noResult(changeClient(at.providers, shown, {.name = typed, .town = "77 000 11 22"}));
+     },
+     [](auto& shop) -> QString& { return shop.clients.front().name; },
+     [](auto& shop) -> QString& { return shop.clients.front().town; }},
+    {"PUT /fournisseurs/1",
+     [](Shop& at, const QString& typed) {
+         return changeSupplier(at.providers, {.id = 1, .nom = "Awa Diop", .telephone = "77 000 11 22"},
+                               {typed, "77 000 11 22"});
+     },
+     [](auto& shop) -> QString& { return shop.suppliers.front().name; },
+     [](auto& shop) -> QString& { return shop.suppliers.front().phone; }},
+};
+
+}  // namespace
+
+TEST(PoorLine, WhatIsTypedLastIsSavedWhateverAnEarlierAttemptHasDone) {
+    for (const Edit& edit : edits) {
+        SCOPED_TRACE(edit.line);
+        Shop at;
+        edit.fact(at.shop) = "Awa Diop";
+        edit.other(at.shop) = "77 000 11 22";
+        at.service.dropConnection(edit.line);
+        const auto loseReading = [&at] { at.service.dropConnection("GET"); };
+        const QString told = at.outcomeOf(edit.save(at, "Awa Ba"), edit.line, loseReading);
+        EXPECT_TRUE(told.contains("on ne sait pas encore")) << qPrintable(told);
+
+        at.service.behave();
+        edit.fact(at.shop) = "Awa Ba";  // it has arrived all the same
+        edit.other(at.shop) = "77 000 11 33";
+        at.service.forgetRequests();
+        EXPECT_EQ(at.outcomeOf(edit.save(at, "Awa Diop"), edit.line, [] {}), "");
+        EXPECT_EQ(edit.fact(at.shop), "Awa Diop") << "typed again as it was";
+        EXPECT_EQ(edit.other(at.shop), "77 000 11 33");
     }
 }
 

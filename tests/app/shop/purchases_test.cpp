@@ -312,9 +312,9 @@ TEST(Purchases, WhatAnotherDeviceValidatedMeanwhileIsTold) {
     app.latest().state = "valide";
     app.press("Return");
     EXPECT_TRUE(app.shows("Cet achat est validé : la marchandise est entrée en stock."));
-    EXPECT_TRUE(app.shows("Cet achat n’est plus à valider."));
+    EXPECT_TRUE(app.shows("Cet achat était déjà validé, avec 0 F payés.…"));
     app.press("Escape");
-    EXPECT_TRUE(app.hides("Cet achat n’est plus à valider.")) << "nothing typed is left to be given up";
+    EXPECT_TRUE(app.hides("Cet achat était déjà validé…")) << "nothing typed is left to be given up";
 }
 
 TEST(Purchases, AnotherEnterTakesNoAccessoriesIntoStockUnpaid) {

@@ -132,7 +132,7 @@ TEST_F(LostSalesTest, ACorrectedSaleIsReplacedOnce) {
     EXPECT_EQ(saleCount(), before + 1);
     EXPECT_TRUE(sale(old.id).isCancelled());
 
-    service.dropConnection("POST", 1);
+    service.dropConnection("POST", 2);
     EXPECT_TRUE(failureOf(recorded({request, corrected})).startsWith("La connexion a coupé"));
     EXPECT_FALSE(sale(corrected.id).isCancelled()) << "nothing was done";
 }
@@ -159,7 +159,7 @@ TEST_F(SalesServiceTest, TheRestOfASaleIsCollectedOnceAndOnItsDebt) {
     EXPECT_EQ(debt->resteAPayer, rest - 5'000);
     EXPECT_EQ(service.lastRequest("POST /paiements").body["dette_id"], debt->id);
     EXPECT_EQ(failureOf(collectOnSale(providers, shown, {.amount = 5'000, .date = now().date()})),
-              "Un paiement vient d’être enregistré : il reste " + formatMoney(rest - 5'000) + ".");
+              "Un règlement vient d’être enregistré : il reste " + formatMoney(rest - 5'000) + ".");
 
     const auto payment = resultOf(providers.load(paymentsListProvider, QString{"entrant"})).all->front();
     service.cutAnswer("POST", 1);

@@ -167,12 +167,13 @@ TEST(Sales, NothingIsShownAsDoneThatIsNot) {
         isGone ? app.service.dropConnection() : app.service.failWith(500);
         app.tap("Annuler la vente");
         app.tap("Annuler la vente");
-        EXPECT_TRUE(app.shows("La connexion a coupé : …"));
+        EXPECT_TRUE(app.shows(isGone ? "Impossible de joindre Tolvi. …" : "Le serveur a un problème."));
         EXPECT_TRUE(app.shows("À encaisser"));
 
         app.tap("Encaisser…");
         app.type("Montant", "1000");
         app.tap("Enregistrer le paiement");
+        app.waitForAnswers();
         EXPECT_TRUE(app.shows(isGone ? "Impossible de joindre Tolvi. …" : "Le serveur a un problème."));
         EXPECT_EQ(app.valueOf("Montant"), "1.000");
         app.service.behave();
@@ -192,7 +193,7 @@ TEST(Sales, WhatSomebodyElseHasCollectedMeanwhileIsToldFirst) {
     app.shop().payments.push_back({.id = app.shop().newId(), .isIncoming = true, .amount = 500, .sale = sale.id});
     app.service.answerSlowly(500ms, "GET /ventes");
     app.tap("Enregistrer le paiement");
-    EXPECT_TRUE(app.shows("Un paiement vient d’être enregistré : il reste " + formatMoney(owed - 500) + "."));
+    EXPECT_TRUE(app.shows("Un règlement vient d’être enregistré : il reste " + formatMoney(owed - 500) + "."));
     app.tap("Enregistrer le paiement");
     EXPECT_TRUE(app.shows("Paiement enregistré."));
     EXPECT_TRUE(app.shows(formatMoney(owed - 1'500)));

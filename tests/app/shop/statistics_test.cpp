@@ -70,7 +70,7 @@ TEST(Statistics, AgreeWithTheSalesOfThePeriodAlsoOnceOneIsCancelled) {
     };
     agree();
     const server::Sale sale = *app.salesOf(days).back();
-    resultOf(cancelSale(app.providers(), {.id = sale.id, .numero = sale.number, .statut = "terminee"}));
+    resultOf(cancelSale(app.providers(), resultOf(app.providers().load(saleDetailProvider, sale.id))));
     EXPECT_TRUE(server::find(app.shop().sales, sale.id)->isCancelled);
     agree();
 }
@@ -100,7 +100,7 @@ TEST(Statistics, OwnDaysHoldOnceAppliedAtEveryWidth) {
 
 TEST(Statistics, AReportWhoseAnswerWasLostIsNotCalledUnsaved) {
     StatisticsApp app;
-    app.service.cutAnswer("POST /statistiques/rapports", 1);
+    app.service.dropConnection("POST /statistiques/rapports", 1);
     app.tap("Figer en rapport");
     EXPECT_TRUE(app.shows("La connexion a coupé : le rapport est peut-être déjà enregistré."));
     EXPECT_EQ(app.service.countRequests("POST /statistiques/rapports"), 1);

@@ -132,15 +132,22 @@ TEST_F(StockServiceTest, OnlyWhatIsSoldIsReadAgain) {
     resultOf(recordStockMovement(providers, {.stockId = 31, .movement = {.produitId = 10'001, .quantite = 6}}));
     toSell();
     EXPECT_EQ(piecesToSell(10'001), 10);
-    resultOf(updateStockArticle(providers, 31, 10'001, {.prixVente = 3'500}));
+    const ArticleStockModel article{
+        .stockId = 31,
+        .produitId = 10'001,
+        .produit = ProduitModel{.id = 10'001, .nom = server::find(shop().products, 10'001)->name}};
+    ArticleEntry typed = entryOf(article);
+    typed.prixVente = 3'500;
+    resultOf(updateStockArticle(providers, article, typed));
     EXPECT_EQ(toSell().prices[10'001], 3'500);
-    EXPECT_EQ(service.countRequests(reading), 3 + 4) << "entries and prices read one again, too";
+    EXPECT_EQ(service.countRequests(reading), 3 + 5)
+        << "entries and prices read one again, too, and who types a price its newest state";
 
     server::changePieces(shop(), shop().depots.front().id, 10'001, -10, server::becauseOf("sortie", "Vente"));
     EXPECT_NE(failureOf(selling(10'001, 1)), "") << "somebody else was quicker";
     toSell();
     EXPECT_EQ(piecesToSell(10'001), 0);
-    EXPECT_EQ(service.countRequests(reading), 3 + 5) << "only what was refused";
+    EXPECT_EQ(service.countRequests(reading), 3 + 6) << "only what was refused";
 }
 
 TEST_F(StockServiceTest, WhatLiesBeyondTheStockInHandIsAskedForEvenOnceItHasMoved) {
