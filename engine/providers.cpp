@@ -233,12 +233,19 @@ void Ref::watchNode(const std::shared_ptr<ProviderNode>& source) const {
 
 void Ref::renewIfOld(const std::shared_ptr<ProviderNode>& source) const {
     const auto node = node_.lock();
-    if (!node || node->build_ != build_ || node->hasUsed(source) || source->isListenedTo()) return;
+    if (!node || node->build_ != build_) return;
     // The sources of this making's own sources are new enough. To load it again would begin them and this making anew,
     // and never end where they take long.
-    std::vector<const ProviderNode*> used{node.get()};
-    for (size_t i = 0; i < used.size(); ++i)
-        for (const auto& each : used[i]->sources_)
-            if (std::ranges::find(used, each.node.get()) == used.end()) used.push_back(each.node.get());
-    if (std::ranges::find(used, source.get()) == used.end()) source->loadAgainIfOld();
+    const auto isNewEnough = [&] {
+        std::vector<const ProviderNode*> used{node.get()};
+        for (size_t i = 0; i < used.size(); ++i)
+            for (const auto& each : used[i]->sources_)
+                if (std::ranges::find(used, each.node.get()) == used.end()) used.push_back(each.node.get());
+        return std::ranges::find(used, source.get()) != used.end();
+    };
+    if (!node->hasUsed(source) && !source->isListenedTo() && !isNewEnough()) source->loadAgainIfOld();
+    // The answer to something else isn't shown while this one is waited for.
+    source->refresh();
+    const auto before = std::ranges::find(node->answered_, source.get(), &ProviderNode::Question::source);
+    if (before != node->answered_.end() && before->number != source->question()) node->forgetAnswer();
 }

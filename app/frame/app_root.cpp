@@ -174,8 +174,8 @@ struct Content {
 
     // Notices stand in the title bar, between its text and its buttons, where they cover nothing.
     Pinned roomOfNotices(const Context& context) const {
-        const bool isOffline = context.watch(offlineStateProvider).isOffline;
-        return {.left = isOffline ? 350 : 96, .top = 1 - titleBarHeight, .right = 146};
+        const bool isTextThere = context.watch(offlineStateProvider).isOffline || context.watch(oldestShownProvider);
+        return {.left = isTextThere ? 350 : 96, .top = 1 - titleBarHeight, .right = 146};
     }
 };
 

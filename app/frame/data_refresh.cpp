@@ -3,6 +3,7 @@
 #include "app/core/unread_notifications.h"
 #include "app/frame/frame_parts.h"
 #include "app/kit/input_watch.h"
+#include "engine/views/stage.h"
 
 // The lightest question there is. Any answer will do.
 static Task<bool> isServiceThere(Providers providers) {
@@ -18,13 +19,26 @@ class DataRefresh::State final : public ViewState<DataRefresh> {
     void opened() override {
         line_ = providers().listen([this] { planNextCheck(); }, offlineStateProvider);
         answers_ = providers().listen([this] { planNextCheck(); }, isMissingAnswersProvider);
-        everyMinute_ = every(1min, [this] { refreshUnlessLeftAlone(); });
+        everyMinute_ = every(1min, [this] {
+            turnDay();
+            refreshUnlessLeftAlone();
+        });
+        day_ = providers().listen([this] { buildAgain(context().part()->stage().root()); }, todayProvider);
+    }
+
+    // "Aujourd'hui" and "Hier" may stand on any page.
+    void turnDay() { providers().set(todayProvider, now().date()); }
+    static void buildAgain(Part& part) {
+        part.buildLater();
+        for (Part* child : part.children()) buildAgain(*child);
     }
 
     // Others have sold meanwhile, here or elsewhere.
     void noteInput() {
         constexpr double aWhile = 30'000;
-        if (uptime() - std::exchange(lastInput_, uptime()) > aWhile) refreshOldData();
+        if (uptime() - std::exchange(lastInput_, uptime()) < aWhile) return;
+        turnDay();
+        refreshOldData();
     }
     // A program that is left alone burdens nobody's line.
     void refreshUnlessLeftAlone() {
@@ -67,7 +81,7 @@ class DataRefresh::State final : public ViewState<DataRefresh> {
     static constexpr Millis shortest = 2s, longestWhileAway = 8s, longest = 1min;
     const InputWatch input_{[this](const QEvent&) { noteInput(); }};
     double lastInput_ = uptime();
-    Subscription line_, answers_;
+    Subscription line_, answers_, day_;
     Millis checkInterval_ = shortest;
     Timer nextCheck_, calm_, everyMinute_;
     bool isLooking_ = false;

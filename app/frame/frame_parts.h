@@ -19,6 +19,11 @@ struct OfflineNotice {
     View build(Context& context) const;
 };
 
+// Stands there while the page shows data that couldn't be loaded again: from when they are, and another attempt.
+struct OldDataNotice {
+    View build(Context& context) const;
+};
+
 inline constexpr double titleBarHeight = 40;
 QColor chromeBackground(const Theme& theme);  // of the title bar and the sidebar
 

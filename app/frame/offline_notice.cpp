@@ -16,3 +16,17 @@ View OfflineNotice::build(Context& context) const {
                             .children = {Icon{"wifi-off", 14, readableOn(fill, theme.accents.amber)},
                                          Shrinking{LiveRegion{Text{offlineBannerText(state), style}}}}}};
 }
+
+View OldDataNotice::build(Context& context) const {
+    const auto since = context.watch(oldestShownProvider);
+    if (!since || context.watch(offlineStateProvider).isOffline) return nullptr;
+    const Theme& theme = themeOf(context);
+    const TextStyle style{.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1};
+    return Row{
+        .gap = gap8,
+        .children = {
+            Shrinking{LiveRegion{Text{"Données " + ageOf(*since), style}}},
+            AppButton{.label = "Réessayer", .look = ButtonLook::Ghost, .size = ButtonSize::Small, .onTap = [context] {
+                          context.providers().loadAgainWhatIsWatched();
+                      }}}};
+}

@@ -99,7 +99,8 @@ QColor chromeBackground(const Theme& theme) {
 }
 
 View WindowTitleBar::build(Context& context) const {
-    const View notice = Aligned{.x = 0, .child = OfflineNotice{}};  // notices may stand at the other end
+    // Notices may stand at the other end.
+    const View notice = Aligned{.x = 0, .child = Row{.children = {OfflineNotice{}, OldDataNotice{}}}};
     const View content = Box{.height = titleBarHeight,
                              .padding = {14, 0, 0, 0},
                              .child = Row{.gap = gap12, .children = {BrandLogo{20}, Expanded{notice}}}};

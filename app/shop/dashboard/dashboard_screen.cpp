@@ -28,10 +28,8 @@ QString compared(qint64 today, qint64 before) {
 }
 
 struct SalesOfTheDayCard {
-    QDate day = now().date();
-
     View build(Context& context) const {
-        const auto& loaded = context.watch(salesOfTheDayProvider, day);
+        const auto& loaded = context.watch(salesOfTheDayProvider, now().date());
         if (loaded.hasData()) return card(context, *loaded ? figures(**loaded, context) : elsewhere(context));
         if (loaded.isLoading) return CardSkeleton{height};
         return BorderedCard{.child = failure(context)};
@@ -147,10 +145,8 @@ private:
 
 // The owner of a new shop has no sales to compare yet, and sees the first step instead.
 struct SalesOrFirstStep {
-    QDate day = now().date();
-
     View build(Context& context) const {
-        if (!isNewShop(watchFigures(context))) return SalesOfTheDayCard{day};
+        if (!isNewShop(watchFigures(context))) return SalesOfTheDayCard{};
         return MessageState{
             .icon = "package-plus",
             .title = "Commencez par votre stock",
@@ -216,14 +212,10 @@ void reload(const Providers& providers) {
 class DashboardScreen::State final : public ViewState<DashboardScreen> {
     void opened() override {
         coming_ = onReturnTo(context(), [this] { comeBack(); });
-        nextDay_ = every(1min, [this] {
-            if (now().date() != day_) comeBack();
-        });
         settling_ = after(500ms, [] {});
     }
 
     void comeBack() {
-        day_ = now().date();
         takeHabits();
         rebuild();
     }
@@ -266,9 +258,8 @@ class DashboardScreen::State final : public ViewState<DashboardScreen> {
     }
 
     QStringList habits_;
-    QDate day_ = now().date();
     Subscription coming_;
-    Timer nextDay_, settling_;
+    Timer settling_;
 };
 
 OpenedPart DashboardScreen::open() { return openState<DashboardScreen>(); }

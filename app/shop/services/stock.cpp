@@ -44,9 +44,13 @@ const Loader<std::optional<StockModel>> selectedStockProvider{[](Ref ref) -> Tas
 }};
 
 // The service's path to the current depot. It is empty in a shop without a depot.
+static const Provider<QString> depotPathProvider{[](Ref& ref) {
+    const auto& stock = ref.watch(selectedStockProvider);
+    return stock.hasData() && *stock ? QString{"/stocks/%1"}.arg((*stock)->id) : QString{};
+}};
 static Task<QString> depotPath(Ref ref) {
-    const std::optional<StockModel> stock = co_await ref.watchLoaded(selectedStockProvider);
-    co_return stock ? QString{"/stocks/%1"}.arg(stock->id) : QString{};
+    co_await ref.watchLoaded(selectedStockProvider);
+    co_return ref.watch(depotPathProvider);
 }
 
 // --- References

@@ -208,14 +208,15 @@ class StockScreen::State : public ViewState<StockScreen> {
                          .table = StockMovementsTable{}}};
     }
 
-    static ListPage references(Context& context, const std::optional<StockModel>& depot, bool hasDepot) {
+    ListPage references(Context& context, const std::optional<StockModel>& depot, bool hasDepot) {
         const bool isWide = isWideLayout(context);
         const auto filters = chosenIn(context, stockFiltersProvider);
         const auto kind = chosenIn(context, shownStockKindProvider);
-        Loaded<ShownStock> stock = context.watch(shownStockProvider);
-        if (stock.hasData() && depot && stock->depot != depot->id) stock.data = nullptr;  // that of another one
+        const auto& stock = context.watch(shownStockProvider);
+        // What the filters count stays in its place while others of the same depot are looked for.
+        if (stock.hasData() || (counted_ && depot && counted_->depot != depot->id)) counted_ = stock.data;
         static const ShownStock nothing;
-        const ShownStock& shown = stock.hasData() ? *stock : nothing;
+        const ShownStock &shown = stock.hasData() ? *stock : nothing, &counted = counted_ ? *counted_ : nothing;
         const qint64 count = std::ssize(shown.articles);
         const bool isGrowing = stock.hasData() && stock->isGrowing();
         const Listed<ArticleStockModel> articles{
@@ -227,12 +228,12 @@ class StockScreen::State : public ViewState<StockScreen> {
                  .total = qint64(shown.totals.references.value_or(count)), .loaded = count, .isLoading = isGrowing}}};
         const auto& session = context.watch(sessionProvider).session;
         const bool hasResults = session && !session->hasAccessList();
-        ListFilter ofKind = filterBy(kind, kindChips(context, kind.value, shown.unitsByKind));
+        ListFilter ofKind = filterBy(kind, kindChips(context, kind.value, counted.unitsByKind));
         // An empty depot is empty for every kind, so the filter isn't to blame.
-        ofKind.isOn = ofKind.isOn && !shown.unitsByKind.empty();
+        ofKind.isOn = ofKind.isOn && !counted.unitsByKind.empty();
         return {
             .search = {"Rechercher un modèle…", chosenIn(context, stockFiltersProvider, &StockFilters::search), 250ms},
-            .filters = {ofKind, filterBy(filters, filterChips(context, filters.value, shown.brands))},
+            .filters = {ofKind, filterBy(filters, filterChips(context, filters.value, counted.brands))},
             .summary = totalsOf(context, shown.totals),
             .extra = !isWide && hasResults ? View{ModelResultsLink{}} : View{},
             .rows = rowsOf(context, articles, stockTable, referenceRow),
@@ -243,5 +244,7 @@ class StockScreen::State : public ViewState<StockScreen> {
                            : "",
             .countedAs = "référence"};
     }
+
+    std::shared_ptr<const ShownStock> counted_;
 };
 OpenedPart StockScreen::open() { return openState<StockScreen>(); }

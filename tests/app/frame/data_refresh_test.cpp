@@ -1,5 +1,6 @@
 #include <QTest>
 
+#include "app/kit/text_format.h"
 #include "app/shop/services/stock.h"
 #include "engine/views/motion.h"
 #include "tests/service/goods.h"
@@ -136,6 +137,36 @@ TEST(DataRefresh, TheCounterOfALargeShopReadsOnlyWhatOthersHaveSold) {
     const auto cable = std::ranges::find_if(articles, [id](const auto& each) { return each->article.produitId == id; });
     EXPECT_EQ((*cable)->article.quantite, std::ranges::find(shop.stock, id, &server::StockItem::product)->pieces);
     EXPECT_EQ(app.service.countRequests(reading), 1);
+}
+
+TEST(DataRefresh, DataThatCannotBeLoadedAgainTellFromWhenTheyAre) {
+    SharedShop app;
+    app.waitForAnswers();
+    const QString notice = "Données de " + formatClockTime(now());
+    app.service.failWith(422, "GET /statistiques");
+    EXPECT_TRUE(app.hides(notice));
+    app.pass(2min);
+    EXPECT_TRUE(app.shows("Ventes du jour"));
+    EXPECT_TRUE(app.shows(notice));
+    app.tap("Clients");
+    EXPECT_TRUE(app.hides(notice)) << "they are new";
+    app.tap("Tableau de bord");
+    EXPECT_TRUE(app.shows(notice));
+    app.service.behave();
+    app.tap("Réessayer");
+    EXPECT_TRUE(app.hides(notice));
+}
+
+TEST(DataRefresh, AtMidnightEveryPageBeginsTheNewDay) {
+    ManualClock evening{now().startOfDay().addMilliseconds((24 * 60 - 2) * 60'000)};
+    ShopApp app;
+    const QString today = isoDate(now().date()), tomorrow = isoDate(now().date().addDays(1));
+    app.open("/ventes");
+    app.tap("Aujourd’hui");
+    app.waitForAnswers();
+    EXPECT_EQ(app.service.lastRequest("GET /ventes").query["du"], today.toStdString());
+    ShopApp::pass(evening, 3min);
+    EXPECT_EQ(app.service.lastRequest("GET /ventes").query["du"], tomorrow.toStdString());
 }
 
 TEST(DataRefresh, OnceTheLineIsBackSoAreTheScreensWithinSeconds) {

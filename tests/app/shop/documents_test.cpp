@@ -244,6 +244,19 @@ TEST(Documents, AreFoundPrintedAndShared) {
     EXPECT_TRUE(app.shows("Le document n’a pas pu être partagé."));
 }
 
+TEST(Documents, ArePrintedAsTheyAreByNow) {
+    DocumentsApp app;
+    app.open(QString{"/factures/%1"}.arg(app.newest().id));
+    app.waitForAnswers();
+    auto& sales = app.service.world().shops.front().sales;
+    std::ranges::find(sales, app.newest().sale, &server::Sale::id)->isCancelled = true;
+    app.service.holdBack("GET /factures/", 1);
+    noteShopDataChange(app.providers());
+    app.tap("Imprimer");
+    app.service.letGo();
+    EXPECT_TRUE(textInPdf(app.handedOver()["document"].get<QByteArray>()).contains("ANNUL"));
+}
+
 TEST(Documents, TheShopSeesWhatItsClientsGet) {
     DocumentsApp app;
     app.open("/factures");

@@ -79,6 +79,35 @@ TEST_F(StockServiceTest, TheDepotLookedAtIsThePickedOneThenTheUsualOne) {
     EXPECT_EQ(failureOf(providers.load(articleDetailProvider, 1)), "Aucun dépôt n’est configuré.");
 }
 
+TEST_F(StockServiceTest, AnotherDepotOrPageShowsNothingOfTheLast) {
+    const qint64 product = shop().stock.front().product;
+    const auto ofAll = [&](const auto& state) {
+        return std::vector<int>{
+            state(providers.read(shownStockProvider)), state(providers.read(articleDetailProvider, product)),
+            state(providers.read(stockArticleProvider, product)),
+            state(providers.read(referenceMovementsProvider, product)), state(providers.read(stockMovementsProvider))};
+    };
+    const auto areKnown = [&] { return ofAll([](const auto& each) { return each.hasData(); }); };
+    const auto areKnownLater = [&] {
+        const auto areLoading = [&] { return ofAll([](const auto& each) { return each.isLoading; }); };
+        EXPECT_TRUE(QTest::qWaitFor([&] { return std::ranges::count(areLoading(), 1) == 0; }));
+        return areKnown();
+    };
+    EXPECT_THAT(areKnownLater(), Each(1));
+    service.failWith(422, "GET /stocks/");
+    noteShopDataChange(providers);
+    EXPECT_THAT(areKnownLater(), Each(1)) << "old, but of this depot";
+    providers.set(selectedStockIdProvider, shop().depots.back().id);
+    EXPECT_THAT(areKnown(), Each(0));
+    EXPECT_THAT(areKnownLater(), Each(0));
+
+    service.behave();
+    providers.invalidate(stockMovementsProvider);
+    resultOf(providers.load(stockMovementsProvider));
+    providers.set(stockMovementsPageProvider, 2);
+    EXPECT_FALSE(providers.read(stockMovementsProvider).hasData());
+}
+
 TEST_F(StockServiceTest, EverythingInTheDepotCanBeSoldWhateverItsScreensShow) {
     addReferences(1'250);
     const auto brandAndKindOf = std::ranges::find(shop().products, QString{"Oriva Montre 2"}, &server::Product::name);
