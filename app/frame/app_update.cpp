@@ -1,10 +1,13 @@
 #include "app/frame/app_update.h"
 
+#include <QFile>
+
 #include "app/core/app_settings.h"
 #include "app/frame/frame_parts.h"
 #include "app/kit/input_watch.h"
 #include "app/kit/screen.h"
 #include "engine/channels/channel_names.h"
+#include "engine/save_file.h"
 #include "engine/views/spoken.h"
 
 namespace {
@@ -27,12 +30,24 @@ Task<std::optional<Update>> offeredUpdate(Providers providers) {
                      .isMandatory = jsonAt(offer, "obligatoire") == true};
 }
 
+QString triedFile() { return supportFolder() + "/version_essayee"; }
+
+// True once for each version: an installer that doesn't take would else end the program at every start.
+bool takeOnlyTry(const QString& version) {
+    QFile tried{triedFile()};
+    const bool wasTried = tried.open(QFile::ReadOnly) && tried.readAll() == version.toUtf8();
+    tried.close();
+    return !wasTried && trySaveFile(triedFile(), version.toUtf8());
+}
+
 enum class Installer { HasTakenOver, Waits, CanNotBeTrusted };
 
 Task<Installer> startInstaller(QString version) {
     try {
         const Json hasStarted = co_await askPlatform(updatesChannel, "start", {{"version", version}});
-        co_return hasStarted == true ? Installer::HasTakenOver : Installer::Waits;
+        if (hasStarted == true) co_return Installer::HasTakenOver;
+        QFile::remove(triedFile());
+        co_return Installer::Waits;
     } catch (const ChannelFailure&) {
         co_return Installer::CanNotBeTrusted;
     }
@@ -84,7 +99,7 @@ Task<bool> startWaitingInstaller() {
     for (const QString& version : waiting) {
         if (version != waiting.back() || !isNewerThanInstalled(version))  // the newest is enough
             callChannel(updatesChannel, "forget", {{"version", version}}, [](const Json&, const auto&) {});
-        else if (co_await startInstaller(version) == Installer::HasTakenOver)
+        else if (takeOnlyTry(version) && co_await startInstaller(version) == Installer::HasTakenOver)
             co_return true;
     }
     co_return false;
@@ -134,10 +149,12 @@ class UpdateSlot::State final : public ViewState<UpdateSlot> {
     void installUnasked() {
         if (!isNewerThanInstalled(ready_->version)) return;
         if (isEntryHeld(context())) return waitForRest();
-        start(install());
+        if (takeOnlyTry(ready_->version)) start(install());
     }
     void installNow() {
-        if (ready_ && mayEndProgram(context(), [this] { installNow(); })) start(install());
+        if (!ready_ || !mayEndProgram(context(), [this] { installNow(); })) return;
+        takeOnlyTry(ready_->version);
+        start(install());
     }
 
     Task<void> install() {

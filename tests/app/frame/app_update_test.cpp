@@ -1,6 +1,7 @@
 #include "app/frame/app_update.h"
 
 #include "tests/app/frame/fake_installers.h"
+#include "tests/result_of.h"
 #include "tests/support/shop_app.h"
 
 namespace {
@@ -62,6 +63,19 @@ TEST_F(AppUpdate, LosesNothingThatWasTyped) {
 
 TEST_F(AppUpdate, StartsByItselfWhenItIsMandatory) {
     offer(true);
+    EXPECT_TRUE(app.waitUntil([&] { return isStarted(); }));
+}
+
+TEST_F(AppUpdate, ThatDidNotTakeIsStartedAgainOnlyByTheUser) {
+    installers.waiting = {"1.0.37"};
+    EXPECT_TRUE(resultOf(startWaitingInstaller()));
+    installers.calls.clear();
+    EXPECT_FALSE(resultOf(startWaitingInstaller())) << "the program starts as it was";
+    offer(true);
+    EXPECT_TRUE(app.shows("Tolvi 1.0.37 est prête"));
+    clock.advance(20min);
+    EXPECT_FALSE(isStarted());
+    app.tap("Redémarrer pour mettre à jour");
     EXPECT_TRUE(app.waitUntil([&] { return isStarted(); }));
 }
 
