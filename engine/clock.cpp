@@ -95,7 +95,10 @@ Task<void> delay(Millis wait) {
     co_await over;
 }
 
-ManualClock::ManualClock(DateTime start) { manualTime = new ManualTime{start}; }
+ManualClock::ManualClock(DateTime start) {
+    manualTime = new ManualTime{start};
+    isTimeTold = false;
+}
 
 ManualClock::~ManualClock() { delete std::exchange(manualTime, nullptr); }
 

@@ -246,7 +246,10 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
     const bool hasAnswered =
         !failure || failure->reason == HttpFailure::Other || failure->reason == HttpFailure::AnswerTooLong;
     const bool isOutOfReach = !hasAnswered || http.status >= 500;
-    providers.set(isLineUntrustedProvider, failure && failure->reason == HttpFailure::NotTrusted);
+    const bool isUntrusted = failure && failure->reason == HttpFailure::NotTrusted;
+    providers.set(lineTroubleProvider, hasAnswered   ? LineTrouble::OfService
+                                       : isUntrusted ? LineTrouble::Untrusted
+                                                     : LineTrouble::Unreached);
     if (isOutOfReach) {
         auto kept = co_await answerFromCache(providers, cache, cached, request.isReading() && !request.isFresh,
                                              request.isOutsideShopData, page);

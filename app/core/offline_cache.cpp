@@ -18,6 +18,9 @@ constexpr int mostEntries = 120;
 constexpr int writesBetweenPrunings = 20;
 constexpr int deepestSecret = 5;
 constexpr const char* secretKeys[]{"token", "access_token", "password", "mot_de_passe", "secret"};
+// A computer's clock may be days ahead. Until the real time was told, nothing is too old.
+std::optional<DateTime> oldestKept() { return clockDelay() ? std::optional{now().addDays(-daysKept)} : std::nullopt; }
+
 constexpr auto sessionFile = "_session";
 constexpr auto byteOrderMark = "\xEF\xBB\xBF";
 
@@ -83,10 +86,10 @@ const Provider<OfflineState> offlineStateProvider{[](Ref& ref) {
     const auto oldest = outage.oldestAnswers.find(currentLocation(ref));
     return OfflineState{true, outage.since,
                         oldest == outage.oldestAnswers.end() ? std::nullopt : std::optional{oldest->second},
-                        ref.watch(isLineUntrustedProvider)};
+                        ref.watch(lineTroubleProvider)};
 }};
 const Provider<bool> isMissingAnswersProvider{[](Ref&) { return false; }};
-const Provider<bool> isLineUntrustedProvider{[](Ref&) { return false; }};
+const Provider<LineTrouble> lineTroubleProvider{[](Ref&) { return LineTrouble::Unreached; }};
 
 void markOnline(const Providers& providers) { providers.set(outageProvider, {}); }
 
@@ -143,7 +146,8 @@ struct OfflineCacheStore::Files {
         session = newSession;
     }
 
-    void write(const CacheRequest& request, const QByteArray& body, const DateTime& date) {
+    void write(const CacheRequest& request, const QByteArray& body, const DateTime& date,
+               const std::optional<DateTime>& oldest) {
         if (request.session != session) return;  // a late answer, for a user who has left
         const Json head{{"signature", request.signature}, {"session", session}, {"date", date.toUtc().iso()}};
         // The answer's own text replaces the closing brace, without a mark that only a beginning may have.
@@ -152,7 +156,7 @@ struct OfflineCacheStore::Files {
         if (!replaceFile(pathOf(request.fileName()), text, date) || ++writesSincePruning < writesBetweenPrunings)
             return;
         writesSincePruning = 0;
-        prune(date);
+        prune(oldest);
     }
 
     // Leaves nothing half written: a full disk needs the room.
@@ -174,7 +178,7 @@ struct OfflineCacheStore::Files {
         return !failure;
     }
 
-    std::optional<CacheEntry> read(const CacheRequest& request, const DateTime& moment) const {
+    std::optional<CacheEntry> read(const CacheRequest& request, const std::optional<DateTime>& oldest) const {
         const QString path = pathOf(request.fileName());
         auto entry = tryParseJson(contentOf(path));
         if (!entry || jsonText(jsonAt(*entry, "signature")) != request.signature ||
@@ -182,20 +186,20 @@ struct OfflineCacheStore::Files {
             return std::nullopt;
         const auto date = DateTime::parse(jsonText(jsonAt(*entry, "date")));
         if (!date) return std::nullopt;
-        if (date->addDays(daysKept).isBefore(moment)) {
+        if (oldest && date->isBefore(*oldest)) {
             QFile::remove(path);
             return std::nullopt;
         }
         return CacheEntry{date->toLocal(), std::move((*entry)["corps"])};
     }
 
-    void prune(const DateTime& moment) const {
+    void prune(const std::optional<DateTime>& oldest) const {
         QFileInfoList entries =
             QDir{folder}.entryInfoList({"*.json", "*.tmp"}, QDir::Files, QDir::Time);  // newest first
         std::ranges::stable_partition(entries, [](const QFileInfo& entry) { return !isOfOneRecord(entry.fileName()); });
-        const QDateTime oldest = moment.addDays(-daysKept).qt();
         for (qsizetype i = 0; i < entries.size(); ++i)
-            if (i >= mostEntries || entries[i].lastModified() < oldest) QFile::remove(entries[i].filePath());
+            if (i >= mostEntries || (oldest && entries[i].lastModified() < oldest->qt()))
+                QFile::remove(entries[i].filePath());
     }
     // "clients_12-…", of which many are opened in a day.
     static bool isOfOneRecord(const QString& name) {
@@ -217,12 +221,14 @@ void OfflineCacheStore::noteCacheSession(const QString& session) const {
 }
 
 void OfflineCacheStore::writeCacheEntry(const CacheRequest& request, const QByteArray& body) const {
-    thread_->start([files = files_, request, body, date = now()] { files->write(request, body, date); });
+    thread_->start([files = files_, request, body, date = now(), oldest = oldestKept()] {
+        files->write(request, body, date, oldest);
+    });
 }
 
 Task<std::optional<CacheEntry>> OfflineCacheStore::readCacheEntry(CacheRequest request) const {
     return offLoop<std::optional<CacheEntry>>(
-        [files = files_, request = std::move(request), moment = now()] { return files->read(request, moment); },
+        [files = files_, request = std::move(request), oldest = oldestKept()] { return files->read(request, oldest); },
         thread_.get());
 }
 

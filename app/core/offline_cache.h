@@ -6,12 +6,18 @@
 // person in one shop: the folder is emptied when either changes. Nothing here ever fails; what cannot be read or
 // written is simply not there.
 
+// Why the service's answers are missing: it can't be reached, something that can't prove to be the service answers, or
+// it has a fault of its own. Old computers forget the date, and a public network wants its visitors to sign in first.
+enum class LineTrouble { Unreached, Untrusted, OfService };
+extern const Provider<LineTrouble> lineTroubleProvider;
+inline constexpr auto untrustedLineAdvice = "Vérifiez la date de l’ordinateur ou la page de connexion du Wi-Fi.";
+
 // Whether the service can be reached, for the notice above the screens.
 struct OfflineState {
     bool isOffline = false;
     std::optional<DateTime> since;
     std::optional<DateTime> cacheDate;  // of the oldest answer that the page shown was given meanwhile
-    bool isUntrusted = false;           // something answers that can't prove to be the service
+    LineTrouble trouble = LineTrouble::Unreached;
 
     bool operator==(const OfflineState&) const = default;
 };
@@ -19,11 +25,6 @@ extern const Provider<OfflineState> offlineStateProvider;
 
 // Whether a request has failed, so that the screens may show old data: the frame then has them load it again.
 extern const Provider<bool> isMissingAnswersProvider;
-
-// Whether something else answers for the service. Old computers forget the date, and a public network wants its
-// visitors to sign in first.
-extern const Provider<bool> isLineUntrustedProvider;
-inline constexpr auto untrustedLineAdvice = "Vérifiez la date de l’ordinateur ou la page de connexion du Wi-Fi.";
 
 void markOnline(const Providers& providers);
 void markServedOffline(const Providers& providers, std::optional<DateTime> cacheDate, const QString& page);

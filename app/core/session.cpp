@@ -157,8 +157,9 @@ Task<void> signOut(Providers providers) {
 
 Task<void> claimNotifications(Providers providers) {
     const auto& stored = providers.read(storedSessionProvider);
-    if (!stored.hasData()) co_return;  // the key store may still tell
-    const Json user = *stored ? Json((*stored)->utilisateur.id) : Json();
+    if (!stored.hasData()) co_return;                              // the key store may still tell
+    const auto& expired = providers.read(expiredSessionProvider);  // its user hasn't left
+    const Json user = *stored ? Json((*stored)->utilisateur.id) : expired ? Json(expired->user) : Json();
     const auto known = clockDelay();
     const Json delay = known ? Json(known->count()) : Json();
     try {

@@ -13,6 +13,17 @@ constexpr auto nobody = "-";
 
 QString filePath() { return supportFolder() + "/session"; }
 
+QByteArray storedMark() {
+    QFile file{filePath()};
+    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray{};
+}
+
+// Where the file can't be written, this run goes by a mark of its own, until another window has changed the file.
+struct Unsaved {
+    QByteArray mark, stored;
+};
+std::optional<Unsaved> unsaved;
+
 QByteArray markOf(const QString& token) {
     if (token.isEmpty()) return nobody;
     return QCryptographicHash::hash(token.toUtf8(), QCryptographicHash::Sha256).toHex();
@@ -23,11 +34,13 @@ QByteArray markOf(const QString& token) {
 void setValidSession(const QString& token) {
     const QByteArray mark = markOf(token);
     if (validSessionMark() == mark) return;
+    unsaved.reset();
     try {
         saveFile(filePath(), mark);
     } catch (const std::exception& failure) {
         qDebug() << "Session valide non notée :" << failure.what();
-        QFile::remove(filePath());  // or it would refuse the new one
+        QFile::remove(filePath());  // or the next run would refuse the new one
+        unsaved = {mark, storedMark()};
     }
 }
 
@@ -38,6 +51,6 @@ bool isValidSession(const QString& token) {
 }
 
 QByteArray validSessionMark() {
-    QFile file{filePath()};
-    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray{};
+    const QByteArray stored = storedMark();
+    return unsaved && unsaved->stored == stored ? unsaved->mark : stored;
 }

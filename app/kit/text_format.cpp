@@ -102,10 +102,14 @@ QString ageOf(const DateTime& date) {
 }
 
 QString offlineBannerText(const OfflineState& state) {
-    const QString line = state.cacheDate     ? "Hors ligne — données " + ageOf(*state.cacheDate)
-                         : state.isUntrusted ? "Connexion non sûre"
-                                             : "Pas de connexion internet";
-    return state.isUntrusted ? line + ". " + untrustedLineAdvice : line;
+    const bool isOfService = state.trouble == LineTrouble::OfService,
+               isUntrusted = state.trouble == LineTrouble::Untrusted;
+    const QString line = state.cacheDate ? (isOfService ? "Panne du serveur" : "Hors ligne") + QString{" — données "} +
+                                               ageOf(*state.cacheDate)
+                         : isOfService ? "Le serveur a un problème"
+                         : isUntrusted ? "Connexion non sûre"
+                                       : "Pas de connexion internet";
+    return isUntrusted ? line + ". " + untrustedLineAdvice : line;
 }
 
 QString joinKnown(std::initializer_list<std::optional<QString>> texts, const QString& between) {

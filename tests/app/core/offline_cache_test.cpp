@@ -135,6 +135,17 @@ TEST_F(OfflineCacheTest, ForgetsAfterAWeek) {
     EXPECT_EQ(entries(), QStringList{});
 }
 
+TEST(OfflineCache, IsNotEmptiedByAClockThatMayBeAhead) {
+    ManualClock clock;
+    const QTemporaryDir folder;
+    const OfflineCacheStore store{folder.path()};
+    const CacheRequest request{"/clients", Json::object(), "", ""};
+    store.noteCacheSession(request.session);
+    store.writeCacheEntry(request, R"({"data":[]})");
+    clock.advance(24h * 10);
+    EXPECT_TRUE(resultOf(store.readCacheEntry(request))) << "no answer has told the time yet";
+}
+
 TEST_F(OfflineCacheTest, KeepsFirstPagesAndTheStockWhateverIsReadOnTheWay) {
     const struct {
         const char* path;

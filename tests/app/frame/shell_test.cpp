@@ -116,9 +116,14 @@ TEST(Shell, DueNoticesAreThoseOfWhoeverIsSignedIn) {
     {
         ShopApp app;
         const qint64 owner = app.providers().read(sessionProvider).session->utilisateur.id;
+        app.service.endAllSessions();
+        start(refreshSession(app.providers()));
+        EXPECT_TRUE(app.shows("Votre session a expiré…"));
+        app.signIn();
+        EXPECT_TRUE(app.shows("Tableau de bord"));
+        EXPECT_THAT(users, Each(owner)) << "who hasn't left";
         start(signOut(app.providers()));
-        EXPECT_TRUE(app.waitUntil([&] { return users.size() == 2; }));
-        EXPECT_EQ(users, (std::vector<Json>{owner, nullptr}));
+        EXPECT_TRUE(app.waitUntil([&] { return users.back().is_null(); }));
     }
     answerChannel(notificationsChannel, {});
 }
@@ -194,6 +199,7 @@ TEST(Shell, TheOfflineNoticeSaysHowOldTheDataIs) {
         {DateTime::local(2026, 12, 3, 8, 0), "Hors ligne — données du 03/12 08:00"},
         {DateTime::local(2026, 12, 6, 8, 0), "Hors ligne — données du 06/12 08:00"}};
     for (const auto& [date, text] : cases) EXPECT_EQ(offlineBannerText({true, now(), date}), text);
+    EXPECT_EQ(offlineBannerText({true, now(), now(), LineTrouble::OfService}), "Panne du serveur — données de 00:01");
 
     ShopApp app;
     app.waitForAnswers();
@@ -203,4 +209,7 @@ TEST(Shell, TheOfflineNoticeSaysHowOldTheDataIs) {
     app.service.behave();
     app.tap("Réessayer");
     EXPECT_TRUE(app.hides("Pas de connexion internet"));
+    app.service.failWith(503);
+    app.open("/ventes");
+    EXPECT_TRUE(app.shows("Le serveur a un problème"));
 }
