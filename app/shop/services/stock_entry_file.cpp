@@ -16,12 +16,34 @@ constexpr int longestChange = 1'000;
     throw std::runtime_error{"Entrées en attente : " + reason.toStdString()};
 }
 
-std::optional<PendingStockEntry> entryIn(const Json& item) {
-    try {
-        return readRecord<PendingStockEntry>(item);
-    } catch (const JsonFailure&) {
-        return std::nullopt;
+struct Content {
+    PendingStockEntries entries;
+    bool isDamaged = false;
+
+    void add(const Json& item) {
+        try {
+            entries.push_back(readRecord<PendingStockEntry>(item));
+        } catch (const JsonFailure&) {
+            isDamaged = true;
+        }
     }
+};
+
+Content contentOf(const QString& path) {
+    QFile file{path};
+    if (!file.exists()) return {};
+    if (!file.open(QFile::ReadOnly)) fail(file.errorString());
+    const Json list = tryParseJson(file.readAll()).value_or(Json{});
+    Content content{.isDamaged = !list.is_array()};
+    if (list.is_array())
+        for (const Json& item : list) content.add(item);
+    return content;
+}
+
+void keepAside(const QString& path) {
+    QString aside;
+    for (int number = 1; QFile::exists(aside = QString{"%1.abime-%2"}.arg(path).arg(number));) ++number;
+    if (!QFile::copy(path, aside)) fail("le fichier abîmé ne peut pas être gardé.");
 }
 
 // A program that is killed while it removes another one's lock leaves a file of its own, which would block everybody.
@@ -44,14 +66,12 @@ void removeHalfWritten(const QFileInfo& file) {
 
 }  // namespace
 
-PendingStockEntries StockEntryFile::read() const {
-    QFile file{path_};
-    if (!file.exists()) return {};
-    if (!file.open(QFile::ReadOnly)) fail(file.errorString());
-    PendingStockEntries entries;
-    for (const Json& item : objectsIn(tryParseJson(file.readAll()).value_or(Json{})))
-        if (auto entry = entryIn(item)) entries.push_back(std::move(*entry));
-    return entries;
+PendingStockEntries StockEntryFile::read() const { return contentOf(path_).entries; }
+
+bool StockEntryFile::repair() const {
+    if (!contentOf(path_).isDamaged) return false;
+    changeEntries([](PendingStockEntries&) {});
+    return true;
 }
 
 PendingStockEntries StockEntryFile::changeEntries(
@@ -60,7 +80,8 @@ PendingStockEntries StockEntryFile::changeEntries(
     QLockFile lock{path_ + ".lock"};
     lock.setStaleLockTime(longestChange);
     if (!lockInTime(lock)) fail("le fichier est occupé, ou le disque plein.");
-    PendingStockEntries entries = read();
+    auto [entries, isDamaged] = contentOf(path_);
+    if (isDamaged) keepAside(path_);
     change(entries);
     removeHalfWritten(QFileInfo{path_});
     write(entries);

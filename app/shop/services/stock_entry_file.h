@@ -16,6 +16,7 @@ public:
     const QString& path() const { return path_; }
 
     PendingStockEntries read() const;  // without what can't be understood
+    bool repair() const;               // true when there was such: the file as it was is kept beside the new one
 
     // Gives them as they are from now on. Fails when they can't be written; then nothing has changed.
     PendingStockEntries changeEntries(const std::function<void(PendingStockEntries& entries)>& change) const;

@@ -76,6 +76,11 @@ const Loader<std::vector<PendingStockEntry>> pendingEntriesProvider{[](Ref ref) 
     co_return entries;
 }};
 
+Task<bool> repairPendingEntries(Providers providers) {
+    const Queue queue = providers.read(queueProvider);
+    co_return co_await offLoop<bool>([queue] { return queue->file.repair(); }, &queue->thread);
+}
+
 Task<QString> keepEntry(Providers providers, EntreeNonEnvoyee unsent, QString label) {
     PendingStockEntry entry{
         .stockId = unsent.stockId, .body = unsent.body, .createdAt = now().toUtc(), .label = std::move(label)};
@@ -347,10 +352,10 @@ Task<bool> enterNow(Providers providers, NewMovement entry) {
 
 Task<bool> enterOrKeep(Providers providers, NewMovement entry, QString label) {
     const Queue queue = providers.read(queueProvider);
-    // When others still wait, the line is bad or was so a moment ago.
-    const bool isNext = !co_await nextToSend(providers, queue);
+    bool isNext = false;
     QString localKey;
     try {
+        isNext = !co_await nextToSend(providers, queue);  // else the line is bad, or was so a moment ago
         localKey = co_await keepEntry(providers, {entry.stockId, bodyOf(entry.movement)}, label);
     } catch (const std::exception&) {
     }

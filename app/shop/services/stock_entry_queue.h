@@ -17,6 +17,9 @@ Task<QString> keepEntry(Providers providers, EntreeNonEnvoyee unsent, QString la
 // colleagues have typed.
 extern const Loader<std::vector<PendingStockEntry>> pendingEntriesProvider;
 
+// True when the file was damaged, and some may be lost. It is kept on this computer, beside a new one.
+Task<bool> repairPendingEntries(Providers providers);
+
 struct SentEntries {
     int arrived = 0;
     std::optional<ApiException> failure = {};  // after which the others have to wait

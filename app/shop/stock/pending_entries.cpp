@@ -336,6 +336,7 @@ class PendingEntriesSending::State final : public ViewState<PendingEntriesSendin
         const auto& session = providers().read(sessionProvider).session;
         const auto last = std::exchange(user_, session ? session->utilisateur.id : 0);
         if (last && !session) start(tellWhatStays(last));
+        if (session) start(tellOfDamage());
         send();
     }
     Task<void> tellWhatStays(qint64 user) {
@@ -343,6 +344,14 @@ class PendingEntriesSending::State final : public ViewState<PendingEntriesSendin
         if (count > 0)
             showToast(context(), {.title = formatCountOf(count, "entrée") + " de stock en attente d’envoi",
                                   .description = "L’envoi se fera quand vous vous reconnecterez sur cet ordinateur.",
+                                  .time = 15s});
+    }
+    Task<void> tellOfDamage() {
+        if (co_await repairPendingEntries(providers()))
+            showToast(context(), {.title = "Des entrées de stock en attente sont illisibles",
+                                  .description = "Vérifiez dans « Stock » si vos dernières entrées y sont. Le fichier "
+                                                 "abîmé est gardé sur cet ordinateur.",
+                                  .isFailure = true,
                                   .time = 15s});
     }
     void connectionChanged() {

@@ -10,6 +10,7 @@
 #include "app/shop/services/stock_entry_file.h"
 #include "app/shop/services/stock_entry_queue.h"
 #include "app/shop/stock/pending_entries.h"
+#include "engine/save_file.h"
 #include "engine/views/layout.h"
 #include "tests/app/core/core_fixture.h"
 #include "tests/app/kit/kit_app.h"
@@ -195,10 +196,28 @@ TEST_F(StockEntryQueueTest, WhatCannotBeUnderstoodInItsFileIsLeftOut) {
         ASSERT_TRUE(file.open(QFile::WriteOnly));
         file.write(content);
         file.close();
-        const PendingStockEntries entries = StockEntryFile{path}.read();
+        const StockEntryFile entryFile{path};
+        const PendingStockEntries entries = entryFile.read();
         EXPECT_EQ(entries.size(), understood) << content;
         if (!entries.empty()) EXPECT_EQ(entries[0].label, "Entrée en stock");
+
+        EXPECT_TRUE(entryFile.repair());
+        EXPECT_FALSE(entryFile.repair());
+        EXPECT_EQ(entryFile.read().size(), understood);
+        QFile aside{path + ".abime-1"};
+        ASSERT_TRUE(aside.open(QFile::ReadOnly));
+        EXPECT_EQ(aside.readAll(), content) << "as it was";
+        aside.remove();
     }
+}
+
+TEST_F(StockEntryQueueTest, WhatCanNotBeKeptOnTheComputerIsRecordedAtOnce) {
+    QDir{}.mkpath(path);  // something else lies where the file should
+    const qint64 before = goods.entered();
+    const EntreeNonEnvoyee entry = goods.articles(3);
+    const NewMovement movement{.stockId = entry.stockId, .movement = readRecord<StockMovement>(entry.body)};
+    EXPECT_TRUE(resultOf(enterOrKeep(providers, movement, "Entrée en stock")));
+    EXPECT_EQ(goods.entered(), before + 1);
 }
 
 TEST(StockEntryFile, HoldsEveryEntryOnceHoweverOftenTheProgramIsKilled) {
@@ -286,6 +305,13 @@ TEST(PendingEntries, ARefusedOneIsCorrectedOrDeleted) {
     EXPECT_TRUE(app.shows("…Étui · 3 appareils est peut-être déjà dans le stock. …"));
     app.tap("Supprimer");
     EXPECT_TRUE(app.shows("Tout est parti : rien n’attend sur cet appareil."));
+}
+
+TEST(PendingEntries, ThatWereDamagedAreMissed) {
+    ShopApp app{ShopApp::nobody};
+    saveFile(supportFolder() + "/entrees_stock_en_attente.json", "[{");
+    app.signIn();
+    EXPECT_TRUE(app.shows("Des entrées de stock en attente sont illisibles"));
 }
 
 TEST(PendingEntries, BelongToWhoeverTypedThem) {
