@@ -75,6 +75,7 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
 
     void sessionChanged() {
         const auto before = std::exchange(last_, providers().read(sessionProvider).session);
+        const bool isEntryHeld = ::isEntryHeld(context());
         if (before && !last_) {
             closeAllOverlays(context());
             told_.clear();
@@ -86,7 +87,7 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
             // What the pages hold is for the shop that was left, and would go into the books of the next.
             if (last_->boutiqueActive && !worksFor(*last_, before->boutiqueActive)) startPageRound(providers());
         }
-        if (before && last_ && before->utilisateur.id == last_->utilisateur.id) tellOfLostAccess(*before);
+        if (before && last_ && before->utilisateur.id == last_->utilisateur.id) tellOfLostAccess(*before, isEntryHeld);
         tellOfKeyStore();
         tellOfInterruptions();
     }
@@ -96,11 +97,14 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
         showToast(context(), told_.back());
         forgetsTold_ = after(told_.back().time, [this] { told_.clear(); });
     }
-    void tellOfLostAccess(const SessionModel& before) {
+    void tellOfLostAccess(const SessionModel& before, bool hadEntry) {
         for (const EspaceCompte& shop : before.espaces) {
             if (shop.role == u"proprietaire" || worksFor(*last_, shop.boutiqueId)) continue;
+            const bool isEntryLost = hadEntry && shop.boutiqueId == before.boutiqueActive;
             warn("Vous n’avez plus accès à " + shop.nom,
-                 "Vous ne faites plus partie de son équipe. En cas d’erreur, parlez-en à son responsable.");
+                 QString{"Vous ne faites plus partie de son équipe"} +
+                     (isEntryLost ? " : ce que vous aviez commencé n’y est pas enregistré." : ".") +
+                     " En cas d’erreur, parlez-en à son responsable.");
         }
         const auto isLost = [this](const Destination& page) { return !canAccess(page.path, last_); };
         const auto hasLost = [&](const MenuSection& menu) { return std::ranges::any_of(menu.entries, isLost); };

@@ -483,7 +483,7 @@ TEST(Counter, WhoWasMovedToAnotherShopSellsNothingOfTheLastOneThere) {
     const size_t sold = other.sales.size();
     app.service.world().accountCalled(logins::employee.phone)->memberships = {{other.id, "gerant"}};
     app.press("Return");
-    EXPECT_TRUE(app.shows("Vous n’avez plus accès à Jamm Mobile"));
+    EXPECT_TRUE(app.shows("… : ce que vous aviez commencé n’y est pas enregistré. …"));
     EXPECT_TRUE(app.shows("Panier vide"));
     EXPECT_EQ(other.sales.size(), sold);
     EXPECT_EQ(app.service.lastRequest("POST /ventes").header("X-Boutique"), QString::number(shop.id));
