@@ -98,10 +98,12 @@ View AppButton::build(Context& context) const {
             .weight = 500, .color = isCovered ? QColor{Qt::transparent} : ink, .maxLines = 1, .shrinks = button.isWide};
         const View text = button.label.isEmpty() ? View{} : Shrinking{Text{button.label, style}};
         const View mark = isCovered ? View{} : iconOrRing(button.icon, 16, button.isBusy, ink);
-        const View row =
-            Row{.gap = isSmall ? 6.0 : gap8,
-                .along = button.isWide ? Along::Center : Along::Start,
-                .children = {mark, text, button.trailingIcon.isEmpty() ? View{} : Icon{button.trailingIcon, 16, ink}}};
+        const bool hasEnd = !button.trailingIcon.isEmpty();  // which stands at the edge, as that of a choice does
+        const View row = Row{.gap = isSmall ? 6.0 : gap8,
+                             .along = !button.isWide ? Along::Start
+                                      : hasEnd       ? Along::Spread
+                                                     : Along::Center,
+                             .children = {mark, text, hasEnd ? View{Icon{button.trailingIcon, 16, ink}} : View{}}};
         const Pinned ring{.left = 0, .top = 0, .right = 0, .bottom = 0, .child = Aligned{.child = Spinner{16, ink}}};
         return Box{.height = height,
                    .padding = {isSmall ? 10.0 : 14.0, 0},

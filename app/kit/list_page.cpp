@@ -83,7 +83,7 @@ View insteadOfRows(const ListPage& page, bool isTable) {
     if (source.paging.unsearched > 0) return nothingFoundYet(source.paging);
     if (isNarrowed(page)) {
         MessageState none = isTable ? noMatchInTable(showingAll(page)) : noMatchInList(showingAll(page));
-        if (!page.noMatch.isEmpty()) none.title = "Aucun résultat", none.message = page.noMatch;
+        if (!page.noMatch.isEmpty()) none.title = page.noMatchTitle, none.message = page.noMatch;
         return none;
     }
     MessageState empty = page.empty;

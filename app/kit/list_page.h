@@ -170,7 +170,8 @@ struct ListPage {
     ListRows rows = {};
     View foot = {};  // below all rows
     MessageState empty;
-    QString noMatch = {};    // told when a search or filter leaves nothing, instead of the usual words
+    QString noMatch = {};  // told when a search or filter leaves nothing, instead of the usual words
+    QString noMatchTitle = "Aucun résultat";
     QString countedAs = {};  // "vente": the foot tells how many there are
     class State;
     static OpenedPart open();

@@ -531,7 +531,7 @@ private:
             height += children().back()->fit({constraints.minWidth, constraints.maxWidth, 0, unbounded}).height();
             children().back()->moveTo({0, headSize.height()});
         }
-        return {constraints.maxWidth, height};
+        return {constraints.maxWidth, std::max(height, constraints.minHeight)};
     }
     void layoutApplied() override { placeHead(); }
 };

@@ -161,6 +161,8 @@ View MyListingsScreen::build(Context& context) const {
                                       "cherchent ce modèle vous trouvent ensuite par la recherche."
                                     : "Publiez votre premier appareil : le réseau le voit dans la seconde."},
         .countedAs = "annonce"};
+    page.noMatchTitle = page.empty.title;
+    page.noMatch = page.empty.message;
     auto listings = listed(context, ownListingsProvider, {}, "Vos annonces n’ont pas pu être chargées.");
     if (isWide) {
         const auto state = chosenIn(context, wideFilterProvider, &WideFilter::state);
@@ -182,11 +184,13 @@ View MyListingsScreen::build(Context& context) const {
     } else {
         const auto filter = chosenIn(context, narrowFilterProvider);
         page.lead = showcaseTile(context);
-        page.filters = {filterBy(context, filter,
-                                 {{"Toutes", FiltreMesAnnonces::toutes},
-                                  {"Actives", FiltreMesAnnonces::actives},
-                                  {"Masquées", FiltreMesAnnonces::masquees},
-                                  {"Épuisées", FiltreMesAnnonces::epuisees}})};
+        const Choices<FiltreMesAnnonces> states{{"Toutes", FiltreMesAnnonces::toutes},
+                                                {"Actives", FiltreMesAnnonces::actives},
+                                                {"Masquées", FiltreMesAnnonces::masquees},
+                                                {"Épuisées", FiltreMesAnnonces::epuisees}};
+        page.filters = {filterBy(context, filter, states)};
+        page.noMatchTitle = "Aucune annonce " + states[page.filters.front().chosen].first.toLower();
+        page.noMatch = "Rien dans cet état pour le moment.";
         if (filter.isSet()) listings = listings.only([&](const auto& each) { return isWithin(filter.value, each); });
     }
     page.rows = rowsOf(context, listings, {}, isWide ? wideRow : narrowRow);

@@ -1,6 +1,7 @@
 #include "app/core/my_shops.h"
 #include "app/core/openers.h"
 #include "app/kit/avatars.h"
+#include "app/kit/chips.h"
 #include "app/kit/list_page.h"
 #include "app/kit/loading_effects.h"
 #include "app/kit/search_field.h"
@@ -115,7 +116,12 @@ View searchFields(const Context& page) {
         const Chosen<QString> text = chosenIn(page, shopSearchProvider, part);
         return SearchField{.hint = hint, .text = text.value, .delay = 400ms, .onChanged = text.set};
     };
-    if (!isWideLayout(page)) return field("Chercher une boutique…", &ShopSearch::name);
+    if (!isWideLayout(page)) {  // the town was typed in a wide one
+        const Chosen<QString> town = chosenIn(page, shopSearchProvider, &ShopSearch::town);
+        const View chip = town.isSet() ? View{RemovableChip{town.value, [town] { town.set({}); }}} : View{};
+        return Column{.gap = gap12,
+                      .children = {field("Chercher une boutique…", &ShopSearch::name), Row{.children = {chip}}}};
+    }
     return Row{.gap = gap12,
                .children = {Expanded{field("Nom de la boutique", &ShopSearch::name)},
                             Box{.width = 200, .child = field("Ville", &ShopSearch::town)}}};

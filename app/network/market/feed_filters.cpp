@@ -58,7 +58,9 @@ OptionSelectField<T> select(const QString& label, const T& chosen, const FeedOpt
 
 View select(const FilterEdit& edit, const QString& label, const QString& placeholder,
             std::optional<QString> FeedFilter::*part, const FeedOptions<QString>& options) {
-    auto field = select(label, (edit.now.filter.*part).value_or(QString{}), options);
+    const std::optional<QString>& chosen = edit.now.filter.*part;
+    auto field = select(label, chosen.value_or(QString{}), options);
+    if (chosen && !field.selected) field.selected = {*chosen, *chosen};  // typed in a wide window
     field.placeholder = placeholder;
     field.onChanged = [edit, part](const PickerOption<QString>& option) {
         edit.set(part, std::optional{option.value});
@@ -180,8 +182,10 @@ class FeedFilterSheet::State final : public ViewState<FeedFilterSheet> {
     const FormNumber lowest_{form_, "prix_min"}, highest_{form_, "prix_max"};
 };
 
-Task<void> openFilters(Context from) {
+Task<void> openFilters(Context from, std::function<void()> onFiltered) {
+    const FeedChoice before = from.read(feedChoiceProvider);
     co_await showAdaptiveSheet<Nothing>(from, FeedFilterSheet{}, {.guardsInput = false});
+    if (from.isShown() && from.read(feedChoiceProvider) != before) callSafely(onFiltered);
 }
 
 }  // namespace
@@ -200,7 +204,7 @@ View FeedFilterButton::build(Context& context) const {
                            .trailingIcon = "chevron-down",
                            .isWide = true,
                            .spokenLabel = spoken,
-                           .onTap = [context] { start(openFilters(context)); }};
+                           .onTap = [context, done = onFiltered] { start(openFilters(context, done)); }};
     return Stack{{button, Pinned{.top = -6, .right = -6, .child = Layer{.child = CountBadge{int(count)}}}}};
 }
 
@@ -259,7 +263,8 @@ class FeedFilterColumn::State final : public ViewState<FeedFilterColumn> {
         pause_ = after(400ms, [this] {
             if (!form_.accepts()) return;
             FeedChoice choice = context().read(feedChoiceProvider);
-            setPrices(choice.filter, lowest_.number(), highest_.number());
+            choice.filter.prixMin = lowest_.number();
+            choice.filter.prixMax = highest_.number();
             choice.filter.ville = townTyped(town_.trimmed());
             shown_ = choice.filter;
             setFeedChoice(context(), choice);

@@ -174,12 +174,14 @@ class NumberedListings::State final : public ViewState<NumberedListings> {
 };
 
 View wideFeed(const Context& context) {
-    return PageBody{Column{
-        .gap = gap24,
-        .children = {Column{.children = {entryTiles(context), MarketTrends{}}},
-                     Row{.gap = gap24,
-                         .across = Across::Start,
-                         .children = {Box{.width = 216, .child = FeedFilterColumn{}}, Expanded{NumberedListings{}}}}}}};
+    return PageBody{
+        Column{.gap = gap24,
+               .children = {Column{.children = {entryTiles(context), MarketTrends{}}},
+                            // A few listings stay beside the filter that has found them, however far down that is.
+                            Row{.gap = gap24,
+                                .across = Across::Stretch,
+                                .children = {Box{.width = 216, .child = FeedFilterColumn{}},
+                                             Expanded{StickyHeader{NumberedListings{}}}}}}}};
 }
 
 // --- a narrow window: one list that grows, below the news of the day
@@ -280,10 +282,12 @@ class NarrowFeed::State final : public ViewState<NarrowFeed> {
         Row row{.gap = gap8};
         for (size_t i = 0; i < std::size(shown_); ++i)
             row.children.push_back(Expanded{KindTile{kindEntries()[i], [this, i] {
-                                                         if (shown_[i]->isShown()) scroll_.glideToTop(*shown_[i]);
+                                                         const bool hasShelf = shown_[i]->isShown();
+                                                         scroll_.glideToTop(*(hasShelf ? shown_[i] : shown_[2]));
                                                      }}});
         return TabGroup{row};
     }
+    void showListings() { scroll_.glideToTop(*shown_[2]); }
 
     View shelf(int index, const QString& subtitle, const Loader<std::vector<PublicationModel>>& listings) {
         const KindEntry& entry = kindEntries()[size_t(index)];
@@ -298,7 +302,7 @@ class NarrowFeed::State final : public ViewState<NarrowFeed> {
                                 : View{ArrivalStrip{*known}};
         const auto showAll = [this, &entry] {
             setFeedChoice(context(), entry.in(context().read(feedChoiceProvider)));
-            scroll_.glideTo(0);
+            showListings();
         };
         return Landmark{shown_[index], MarketShelf{.title = entry.title,
                                                    .subtitle = subtitle,
@@ -309,7 +313,9 @@ class NarrowFeed::State final : public ViewState<NarrowFeed> {
     }
 
     View build(Context& context) override {
-        const View filter = Box{.padding = {0, gap8}, .fill = themeOf(context).background, .child = FeedFilterButton{}};
+        const View filter = Box{.padding = {0, gap8},
+                                .fill = themeOf(context).background,
+                                .child = FeedFilterButton{[this] { showListings(); }}};
         const View listings = Column{.gap = gap12,
                                      .children = {searchChip(context, context.watch(feedChoiceProvider)),
                                                   feedFilterChips(context), GrowingListings{}}};

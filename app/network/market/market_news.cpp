@@ -44,6 +44,10 @@ QColor colorOf(const AlerteMarche& alert, const Theme& theme) {
     if (alert.niveau == u"rouge") return theme.destructive;
     return alert.niveau.startsWith(u"vert") ? theme.accents.emerald : theme.accents.orange;
 }
+QColor colorInShort(const AlerteMarche& alert, const Theme& theme) {
+    if (alert.niveau == u"rouge") return theme.destructive;
+    return alert.niveau == u"verte" ? theme.accents.emerald : theme.accents.amber;
+}
 
 Pills pillsOf(SectionMarche section, const Context& context, const MarcheModel& market) {
     Pills pills;
@@ -69,7 +73,7 @@ Pills pillsOf(SectionMarche section, const Context& context, const MarcheModel& 
         case SectionMarche::alertes:
             for (const AlerteMarche& each : market.alertes)
                 pills.push_back({.title = each.texte,
-                                 .dot = colorOf(each, themeOf(context)),
+                                 .dot = colorInShort(each, themeOf(context)),
                                  .onTap = each.modele          ? searchOf(context, *each.modele)
                                           : each.publicationId ? openerOf(context, *each.publicationId)
                                                                : std::function<void()>{}});
@@ -286,8 +290,13 @@ class MarketNews::State final : public ViewState<MarketNews> {
     }
 
     View linkTo(SectionMarche section) {
-        const auto open = [from = context(), section] { ::start(openSection(from, section)); };
-        return Row{.along = Along::End, .children = {showAllButton(sectionOf(section).title, open)}};
+        const AppButton all{.label = "Tout voir",
+                            .look = ButtonLook::Ghost,
+                            .size = ButtonSize::Small,
+                            .trailingIcon = "chevron-right",
+                            .spokenLabel = QString{"Tout voir : "} + sectionOf(section).title,
+                            .onTap = [from = context(), section] { ::start(openSection(from, section)); }};
+        return Row{.along = Along::End, .children = {all}};
     }
 
     std::optional<SectionMarche> open_;

@@ -83,14 +83,33 @@ View MarketPage::build(Context& context) const {
     return HeaderPage{.header = Column{.gap = gap12, .children = {header, tabs}}, .body = body, .maxWidth = 1280};
 }
 
-AppButton showAllButton(const QString& title, std::function<void()> onTap) {
-    return {.label = "Voir tout",
-            .look = ButtonLook::Ghost,
-            .size = ButtonSize::Small,
-            .trailingIcon = "chevron-right",
-            .spokenLabel = "Voir tout : " + title,
-            .onTap = std::move(onTap)};
-}
+namespace {
+
+struct ShowAllPill {
+    QString title;
+    QColor color;
+    std::function<void()> onTap;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const QColor ink = readableOn(theme.card, color);
+        const double height = theme.isTouch ? 40 : 32;
+        const View content = Row{.gap = gap4,
+                                 .children = {Text{"Voir tout", {.weight = 500, .color = ink, .maxLines = 1}},
+                                              Icon{"chevron-right", 16, ink}}};
+        return Tap{.onTap = onTap,
+                   .spokenLabel = "Voir tout : " + title,
+                   .hidesChildText = true,
+                   .radius = height / 2,
+                   .child = Box{.height = height,
+                                .padding = {gap12, 0, gap8, 0},
+                                .border = {faded(color, 0.35)},
+                                .radius = height / 2,
+                                .child = content}};
+    }
+};
+
+}  // namespace
 
 View MarketShelf::build(Context& context) const {
     const Theme& theme = themeOf(context);
@@ -102,9 +121,11 @@ View MarketShelf::build(Context& context) const {
     const View texts =
         Column{.children = {Text{title, {.size = theme.text.large, .weight = 600, .maxLines = 1}},
                             Text{subtitle, {.size = theme.text.small, .color = theme.mutedText, .maxLines = 1}}}};
-    return Column{
-        .gap = gap12,
-        .children = {
-            Row{.gap = gap12, .children = {badge, Expanded{texts}, onAll ? View{showAllButton(title, onAll)} : View{}}},
-            content}};
+    const View head = Row{
+        .gap = gap12, .children = {badge, Expanded{texts}, onAll ? View{ShowAllPill{title, color, onAll}} : View{}}};
+    return Box{.padding = {-gap16, 0},
+               .child = Box{.padding = gap16,
+                            .fill = isTinted ? mixed(color, theme.card, 0.06) : theme.card,
+                            .border = {theme.hairline, 1, Qt::TopEdge | Qt::BottomEdge},
+                            .child = Column{.gap = gap12, .children = {head, content}}}};
 }

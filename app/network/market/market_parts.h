@@ -23,12 +23,11 @@ std::function<void()> searchOf(const Context& context, const QString& model);
 // Asks the others for a model, in a listing of one's own. Nothing for who may not publish.
 View wishButton(const Context& context, const QString& model, ButtonLook look = ButtonLook::Primary);
 
-AppButton showAllButton(const QString& title, std::function<void()> onTap);
-
-// A section of the market with a colour of its own.
+// A section of the market with a colour of its own, in a band across the page.
 struct MarketShelf {
     QString title, subtitle, icon;
     QColor color;
+    bool isTinted = false;  // the band, too
     std::function<void()> onAll = {};
     View content;
     View build(Context& context) const;
@@ -37,6 +36,7 @@ struct MarketShelf {
 // --- what narrows the feed: all of these show and change the one choice that the feed and the search share
 
 struct FeedFilterButton {  // tells it in short, and opens the rest
+    std::function<void()> onFiltered = {};
     View build(Context& context) const;
 };
 

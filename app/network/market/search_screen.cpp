@@ -1,5 +1,8 @@
+#include <QApplication>
+
 #include "app/core/openers.h"
 #include "app/kit/avatars.h"
+#include "app/kit/landmark.h"
 #include "app/kit/loading_effects.h"
 #include "app/kit/screen.h"
 #include "app/kit/search_field.h"
@@ -59,13 +62,13 @@ struct BrandTile {
             setFeedChoice(context, next);
         };
         const bool isChosen = context.watch(feedChoiceProvider).filter.marqueId == brand.id;
-        const View mark = Box{.height = 64,
-                              .fill = isChosen ? theme.accent : theme.muted,
-                              .radius = theme.cardRadius,
-                              .child = Aligned{.child = Text{nameInitials(brand.nom).left(1),
-                                                             {.size = theme.text.extraLarge,
-                                                              .weight = 700,
-                                                              .color = isChosen ? theme.onAccent : theme.mutedText}}}};
+        const QColor fill = isChosen ? theme.accent : theme.muted, ink = isChosen ? theme.onAccent : theme.mutedText;
+        const Measured mark{
+            [=, radius = theme.cardRadius, initial = nameInitials(brand.nom).left(1)](Context&, QSizeF room) {
+                const double side = room.width();
+                const Text letter{initial, {.size = side / 4, .weight = 700, .color = ink}};
+                return Box{.height = side, .fill = fill, .radius = radius, .child = Aligned{.child = letter}};
+            }};
         const Text name{brand.nom, {.weight = isChosen ? 600 : 500, .maxLines = 1, .align = TextAlign::Center}};
         return Tap{.onTap = narrow,
                    .spokenLabel = "Chercher des " + brand.nom,
@@ -77,7 +80,7 @@ struct BrandTile {
 };
 
 View gridOf(std::vector<View> tiles) {
-    return Grid{.tileWidth = 96, .gap = gap12, .rowGap = gap12, .children = std::move(tiles)};
+    return Grid{.columns = 3, .gap = gap12, .rowGap = gap12, .children = std::move(tiles)};
 }
 
 View brandTiles(const std::vector<MarqueCatalogue>& brands) {
@@ -266,24 +269,57 @@ struct Results {
     }
 };
 
+struct Search {
+    class State;
+};
+
+class Search::State final : public ViewState<Search> {
+    void opened() override {
+        focus_ = QObject::connect(qApp, &QApplication::focusChanged, [this](QWidget*, QWidget* now) {
+            if (now) followFocus(*now);  // else it has gone to another program
+        });
+    }
+    void closed() override { QObject::disconnect(focus_); }
+
+    // Earlier searches are offered while somebody is about to search. A click on one of them takes the focus there.
+    void followFocus(const QWidget& now) {
+        const auto holds = [&now](const Context& part) { return part.isShown() && part.part()->holds(now); };
+        if (const bool isUsed = holds(*field_) || holds(*recent_); std::exchange(isUsed_, isUsed) != isUsed) rebuild();
+    }
+
+    View build(Context& context) override {
+        const FeedChoice& choice = context.watch(feedChoiceProvider);
+        const View field = SearchField{.hint = "Chercher un modèle…",
+                                       .text = choice.text,
+                                       .followsText = true,
+                                       .takesFocus = true,
+                                       .delay = 400ms,
+                                       .onChanged = [context](const QString& text) { searchFor(context, text); }};
+        // The choice of a brand ends the search that the field was about to begin.
+        const View fieldOfBrand = keyed(quint64(choice.filter.marqueId.value_or(0)), field);
+        const View recent = isUsed_ && choice.text.isEmpty() ? recentSearches(context) : View{};
+        const View found = !searchedText(choice).isEmpty() ? View{Results{choice}} : Discoveries{};
+        // The room at the sides is for the field's halo.
+        const View head = Box{.padding = {gap4, gap8},
+                              .fill = themeOf(context).background,
+                              .child = Landmark{field_, Column{.children = {fieldOfBrand}}}};
+        const View body =
+            Column{.gap = gap16,
+                   .children = {feedFilterChips(context), AnimatedHeight{.child = Landmark{recent_, recent}}, found}};
+        const View column = Box{.width = 768, .child = StickyHeader{head, Box{.padding = {gap4, gap8}, .child = body}}};
+        return Box{.padding = {-gap4, 0}, .child = Row{.along = Along::Center, .children = {column}}};
+    }
+
+    const std::shared_ptr<Context> field_ = std::make_shared<Context>(), recent_ = std::make_shared<Context>();
+    QMetaObject::Connection focus_;
+    bool isUsed_ = false;
+};
+
 }  // namespace
 
-View MarketSearchScreen::build(Context& context) const {
-    const FeedChoice& choice = context.watch(feedChoiceProvider);
-    const View field = SearchField{.hint = "Chercher un modèle…",
-                                   .text = choice.text,
-                                   .followsText = true,
-                                   .takesFocus = true,
-                                   .delay = 400ms,
-                                   .onChanged = [context](const QString& text) { searchFor(context, text); }};
-    // The choice of a brand ends the search that the field was about to begin.
-    const View fieldOfBrand = keyed(quint64(choice.filter.marqueId.value_or(0)), field);
-    const View found = !searchedText(choice).isEmpty() ? View{Results{choice}} : Discoveries{};
-    const View recent = choice.text.isEmpty() ? recentSearches(context) : View{};
-    const View content = Column{.gap = gap24, .children = {fieldOfBrand, feedFilterChips(context), recent, found}};
-    const Row narrower{.children = {Box{.width = 768, .child = content}}};
+View MarketSearchScreen::build(Context&) const {
     return MarketPage{.tab = MarketTab::Search,
                       .title = "Recherche",
                       .subtitle = "Qui publie un modèle, et qui l’a en stock.",
-                      .body = PageBody{narrower}};
+                      .body = PageBody{Search{}}};
 }

@@ -166,7 +166,7 @@ struct SuggestedShop {
                    .child = BorderedCard{.padding = gap12,
                                          .child = Column{.gap = gap12,
                                                          .along = Along::Spread,
-                                                         .children = {head, FollowButton{{.boutique = shop}}}}}};
+                                                         .children = {head, FollowButton{{.boutique = shop}, true}}}}};
     }
 };
 
@@ -191,5 +191,6 @@ View ShopsToFollow::build(Context& context) const {
                        .subtitle = "Leurs arrivages remonteront dans votre fil",
                        .icon = "store",
                        .color = theme.accent,
+                       .isTinted = true,
                        .content = content};
 }

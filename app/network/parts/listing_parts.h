@@ -81,5 +81,6 @@ struct FavouriteButton {  // on a photo
 // Nothing for one's own shop.
 struct FollowButton {
     VitrineModel shop;
+    bool isForGood = false;  // it can't be taken back here
     View build(Context& context) const;
 };

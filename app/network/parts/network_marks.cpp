@@ -73,6 +73,8 @@ View FollowButton::build(Context& context) const {
     const auto tap = [context, told, isChanging = now.isChanging] {
         if (!isChanging) start(toggleOrTell(context, told, "Impossible de suivre cette boutique. Réessayez."));
     };
+    if (now.isSet && isForGood)
+        return AppButton{.label = "Suivie", .look = ButtonLook::Secondary, .icon = "check", .isWide = true};
     return AppButton{.label = now.isSet ? "Abonné" : "Suivre",
                      .look = now.isSet ? ButtonLook::Secondary : ButtonLook::Primary,
                      .icon = now.isSet ? "user-check" : "user-plus",

@@ -68,6 +68,10 @@ const Provider<Mark, Mark> markProvider{[](Ref& ref, const Mark& told) {
     return known == marks.end() ? told : known->second;
 }};
 
+void noteMark(const Providers& providers, const Mark& told) {
+    if (!providers.read(markProvider, told).isChanging) storeMark(providers, told);
+}
+
 Task<void> toggleMark(Providers providers, Mark told) {
     Mark settled = providers.read(markProvider, told);
     storeMark(providers, toggled(settled));

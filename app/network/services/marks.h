@@ -21,6 +21,9 @@ Mark likeOf(const PublicationModel& listing);
 Mark favouriteOf(const PublicationModel& listing);
 Mark followOf(const VitrineModel& shop);
 
+// What the service has just told, for whatever shows the mark without knowing it.
+void noteMark(const Providers& providers, const Mark& told);
+
 // The mark as it is now: with what the user has changed meanwhile.
 extern const Provider<Mark, Mark> markProvider;
 

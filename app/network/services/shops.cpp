@@ -3,6 +3,7 @@
 #include "app/core/my_shops.h"
 #include "app/core/paged_list.h"
 #include "app/core/write_once.h"
+#include "app/network/services/marks.h"
 #include "app/records/edits.h"
 
 using Shops = std::vector<BoutiqueModel>;
@@ -10,8 +11,12 @@ using Shops = std::vector<BoutiqueModel>;
 constexpr auto myShopsPath = "/boutiques/miennes";
 static QString pathOf(qint64 shop) { return QString{"/boutiques/%1"}.arg(shop); }
 
-const Loader<VitrineModel, qint64> shopPageProvider{
-    [](Ref ref, qint64 shop) { return ref.watch(apiClientProvider).get<VitrineModel>(pathOf(shop)); }};
+const Loader<VitrineModel, qint64> shopPageProvider{[](Ref ref, qint64 shop) -> Task<VitrineModel> {
+    const ApiClient client = ref.watch(apiClientProvider);
+    const VitrineModel page = co_await client.get<VitrineModel>(pathOf(shop));
+    if (ref.isCurrent()) noteMark(ref, followOf(page));
+    co_return page;
+}};
 
 const Loader<std::optional<VitrineModel>> showcaseProvider{[](Ref ref) -> Task<std::optional<VitrineModel>> {
     const ApiClient client = ref.watch(apiClientProvider);

@@ -38,16 +38,13 @@ class FreePaymentForm::State : public ViewState<FreePaymentForm> {
             .title = "Nouveau paiement",
             .subtitle = "Un règlement libre. Ceux d’une vente ou d’une dette se saisissent depuis leur fiche.",
             .fields = {EitherField{"J’encaisse", "Je décaisse", isIncoming_},
-                       AmountInputField{.label = inCurrency("Montant"),
-                                        .control = amount_,
-                                        .hint = "25000",
-                                        .takesFocus = true,
-                                        .onChanged = [this](const QString&) { rebuild(); }},
+                       AmountInputField{
+                           .label = inCurrency("Montant"), .control = amount_, .hint = "25000", .takesFocus = true},
                        PaymentMethodPicker{.label = "Mode", .method = method_},
                        ClientPickerField{.client = client_, .placeholder = "Aucun client", .isOptional = true},
                        details()},
             .form = &form_,
-            .onSave = actionIf(!amount_.text().isEmpty(), [this] { start(save()); })};
+            .onSave = [this] { start(save()); }};
     }
 
     View details() {

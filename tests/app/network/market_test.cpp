@@ -2,6 +2,7 @@
 #include "app/network/market/market_parts.h"
 #include "app/network/services/feed.h"
 #include "app/network/services/recent_searches.h"
+#include "tests/service/sample.h"
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
 
@@ -198,6 +199,7 @@ TEST(Market, ANarrowFeedGrowsAsItIsScrolledAndStaysThereWhenItIsRefreshed) {
 TEST(Market, ASearchFindsListingsOrWhoHasTheModel) {
     MarketApp app{"/recherche"};
     EXPECT_TRUE(app.shows("Les plus recherchés"));
+    EXPECT_TRUE(app.hides("Recherches récentes"));
     app.type("Chercher un modèle…", "Oriva 12");
     EXPECT_TRUE(app.shows("À vendre. Oriva 12. …"));
     EXPECT_TRUE(app.shows("1 boutique l’a aussi en stock"));
@@ -211,6 +213,9 @@ TEST(Market, ASearchFindsListingsOrWhoHasTheModel) {
     app.type("Chercher un modèle…", "Lot");
     EXPECT_TRUE(app.shows("Voir les 30 annonces"));
     app.tap("Effacer la recherche");
+    app.tabTo("Chercher des Nimba");
+    EXPECT_TRUE(app.hides("Recherches récentes"));
+    app.tap("Chercher un modèle…");
     app.tap("Oublier la recherche Oriva 13");
     EXPECT_TRUE(
         app.waitUntil([&] { return app.keyStore.texts["tolvi_recherches_recentes_1"] == R"(["Lot","Oriva 12"])"; }));
@@ -234,6 +239,25 @@ TEST(Market, AnEmptyFeedAsksNobodyToWidenIt) {
     EXPECT_TRUE(app.shows("Le réseau n’a rien publié pour le moment. …"));
 }
 
+TEST(Market, FollowsShopsForGoodWhereTheyAreOffered) {
+    MarketApp app{"/fil", narrow};
+    app.scrollTo("Boutiques à suivre");
+    app.tap("Suivre");
+    EXPECT_TRUE(app.shows("Suivie"));
+    EXPECT_TRUE(app.waitUntil([&] { return app.service.world().follows.contains({1, server::secondShop}); }));
+    EXPECT_FALSE(app.isEnabled("Suivie"));
+}
+
+TEST(Market, AShopThatWasFollowedEarlierIsKnownOnceItsPageWasOpen) {
+    MarketApp app{"/boutiques", narrow};
+    app.service.world().follows.insert({1, server::secondShop});
+    app.scrollTo("Ouvrir Thiès Connect, …");
+    app.tap("Ouvrir Thiès Connect, …");
+    EXPECT_TRUE(app.shows("Ses annonces"));
+    app.tap("Retour");
+    EXPECT_TRUE(app.shows("Abonné"));
+}
+
 TEST(Market, TheDirectoryFindsShopsByNameAndTown) {
     MarketApp app{"/boutiques"};
     EXPECT_TRUE(app.shows("Ouvrir Thiès Connect, …"));
@@ -241,7 +265,8 @@ TEST(Market, TheDirectoryFindsShopsByNameAndTown) {
     EXPECT_TRUE(app.hides("Ouvrir Thiès Connect, …"));
     app.type("Nom de la boutique", "connect");
     EXPECT_TRUE(app.shows("Aucune boutique trouvée"));
-    app.type("Ville", "");
+    app.resize({600, 800});
+    app.tap("Retirer dakar");
     app.tap("Ouvrir Thiès Connect, …");
     EXPECT_TRUE(app.shows("Ses annonces"));
 }

@@ -77,8 +77,6 @@ TEST(Journal, AFreePaymentIsRecordedOnceWithAllThatWasTyped) {
     JournalApp app;
     const size_t before = app.shop().payments.size();
     app.tap("Nouveau paiement");
-    EXPECT_FALSE(app.isEnabled("Enregistrer")) << "there is no amount yet";
-    app.type("Montant (FCFA)", "0");
     app.tap("Enregistrer");
     EXPECT_TRUE(app.shows("Indiquez le montant."));
     app.tap("Je décaisse");
