@@ -189,7 +189,8 @@ View MyListingsScreen::build(Context& context) const {
                                                 {"Masquées", FiltreMesAnnonces::masquees},
                                                 {"Épuisées", FiltreMesAnnonces::epuisees}};
         page.filters = {filterBy(context, filter, states)};
-        page.noMatchTitle = "Aucune annonce " + states[page.filters.front().chosen].first.toLower();
+        for (const auto& [label, state] : states)
+            if (state == filter.value) page.noMatchTitle = "Aucune annonce " + label.toLower();
         page.noMatch = "Rien dans cet état pour le moment.";
         if (filter.isSet()) listings = listings.only([&](const auto& each) { return isWithin(filter.value, each); });
     }
