@@ -7,6 +7,7 @@
 #include "app/core/app_settings.h"
 #include "app/core/loading.h"
 #include "app/core/navigation.h"
+#include "app/core/old_data.h"
 #include "app/core/session.h"
 #include "app/core/startup_values.h"
 #include "engine/views/picture_source.h"
@@ -143,6 +144,13 @@ void keepForOffline(const OfflineCacheStore& cache, const CacheRequest& request,
 // The requests that were answered in this run. After a write, a cached answer from before it is no help to screens that
 // have shown one already.
 struct Answered {
+    struct FromCache {
+        QString page;
+        DateTime date;
+        double given;
+        bool operator==(const FromCache&) const = default;
+    };
+    QHash<QString, FromCache> old;   // by request, until the service answers it again
     QSet<QString> requests;          // read in this run
     QHash<QString, DateTime> pages;  // when they were last read, by location
     std::optional<DateTime> lastWrite;
@@ -177,8 +185,15 @@ void noteWrite(const Providers& providers, bool hasMovedGoods) {
 
 void noteRead(const Providers& providers, const QString& signature, const std::optional<QString>& page) {
     Answered answered = providers.read(answeredProvider);
+    answered.old.remove(signature);
     answered.requests.insert(signature);
     if (page) answered.pages.insert(*page, now());
+    providers.set(answeredProvider, std::move(answered));
+}
+
+void noteOld(const Providers& providers, const QString& signature, const QString& page, const DateTime& date) {
+    Answered answered = providers.read(answeredProvider);
+    answered.old.insert(signature, {page, date, uptime()});
     providers.set(answeredProvider, std::move(answered));
 }
 
@@ -197,6 +212,7 @@ Task<std::optional<ApiAnswer>> answerFromCache(Providers providers, OfflineCache
         shown = *read;
     markServedOffline(providers, shown, page);
     if (!entry) co_return std::nullopt;
+    if (!isOutsideShopData) noteOld(providers, request.signature, page, entry->date);
     if (providers.read(answeredProvider).isNewerThan(*entry, request)) co_return std::nullopt;
     co_return ApiAnswer{.body = {std::move(entry->body)}};
 }
@@ -437,6 +453,17 @@ const Provider<ApiClient> apiClientProvider{[](Ref& ref) {
 
 const Provider<int> shopDataRevisionProvider{countedChanges}, goodsRevisionProvider{countedChanges},
     hourProvider{countedChanges};
+
+const Provider<std::optional<DateTime>> oldDataProvider{[](Ref& ref) {
+    constexpr double untilAskedAgain = 150'000;  // what isn't by then is no longer shown
+    ref.watch(openPagesProvider);
+    const QString page = currentLocation(ref);
+    std::optional<DateTime> oldest = ref.watch(oldestShownProvider);
+    for (const auto& each : ref.watch(answeredProvider).old)
+        if (each.page == page && uptime() - each.given < untilAskedAgain && (!oldest || each.date.isBefore(*oldest)))
+            oldest = each.date;
+    return oldest;
+}};
 
 const Provider<QDate> todayProvider{[](Ref&) { return now().date(); }};
 

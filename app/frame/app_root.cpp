@@ -8,6 +8,7 @@
 #include "app/core/held_pages.h"
 #include "app/core/my_shops.h"
 #include "app/core/offline_cache.h"
+#include "app/core/old_data.h"
 #include "app/core/preferences.h"
 #include "app/core/redirect_guard.h"
 #include "app/core/screens.h"
@@ -178,7 +179,7 @@ struct Content {
 
     // Notices stand in the title bar, between its text and its buttons, where they cover nothing.
     Pinned roomOfNotices(const Context& context) const {
-        const bool isTextThere = context.watch(offlineStateProvider).isOffline || context.watch(oldestShownProvider);
+        const bool isTextThere = context.watch(offlineStateProvider).isOffline || context.watch(oldDataProvider);
         return {.left = isTextThere ? 350 : 96, .top = 1 - titleBarHeight, .right = 146};
     }
 };

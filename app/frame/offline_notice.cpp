@@ -1,4 +1,5 @@
 #include "app/core/offline_cache.h"
+#include "app/core/old_data.h"
 #include "app/frame/frame_parts.h"
 #include "app/kit/screen.h"
 #include "engine/views/spoken.h"
@@ -18,7 +19,7 @@ View OfflineNotice::build(Context& context) const {
 }
 
 View OldDataNotice::build(Context& context) const {
-    const auto since = context.watch(oldestShownProvider);
+    const auto since = context.watch(oldDataProvider);
     if (!since || context.watch(offlineStateProvider).isOffline) return nullptr;
     const Theme& theme = themeOf(context);
     const TextStyle style{.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1};

@@ -1,5 +1,6 @@
 #include <QTest>
 
+#include "app/core/offline_cache.h"
 #include "app/kit/text_format.h"
 #include "app/shop/services/stock.h"
 #include "engine/views/motion.h"
@@ -155,6 +156,16 @@ TEST(DataRefresh, DataThatCannotBeLoadedAgainTellFromWhenTheyAre) {
     app.service.behave();
     app.tap("Réessayer");
     EXPECT_TRUE(app.hides(notice));
+}
+
+TEST(DataRefresh, AnswersFromTheCacheTellTheirAgeThoughTheRestOfTheServiceAnswers) {
+    SharedShop app;
+    app.waitForAnswers();
+    const QString age = formatClockTime(now());
+    app.service.failWith(500, "GET /statistiques");
+    app.pass(3min);
+    markOnline(app.providers());  // as the answer to any other request does
+    EXPECT_TRUE(app.shows("Données de " + age));
 }
 
 TEST(DataRefresh, AtMidnightEveryPageBeginsTheNewDay) {
