@@ -33,7 +33,7 @@ View fourFigures(const Context& context, std::vector<FigureTile> tiles) {
 View PeriodPage::build(Context& context) const {
     const bool isWide = isWideLayout(context);
     const int shown = context.watch(days);
-    ChipRow chips;
+    ChipRow chips{.isChoice = true};
     for (const int choice : choices)
         chips.chips.push_back(
             ChoicePill{.label = choice == 365 ? QString{"1 an"} : QString{"%1 jours"}.arg(choice),

@@ -109,7 +109,7 @@ View RemovableChip::build(Context& context) const {
 
 class ChipRow::State final : public ViewState<ChipRow> {
     View build(Context&) override {
-        const View row = TabGroup{Row{.gap = gap8, .children = view().chips}};
+        const View row = TabGroup{.child = Row{.gap = gap8, .children = view().chips}, .isChoice = view().isChoice};
         return Provide<Strip>{strip_, Scroll{.direction = Qt::Horizontal, .control = strip_.scroll, .child = row}};
     }
     const Strip strip_;

@@ -30,6 +30,7 @@ struct RemovableChip {
 // On one line that scrolls sideways where it is too long: the one that is selected is in sight when it opens.
 struct ChipRow {
     std::vector<View> chips;
+    bool isChoice = false;  // of one of them, which the arrows choose; filters are put in force and taken off by a tap
     class State;
     static OpenedPart open();
 };

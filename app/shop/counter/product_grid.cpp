@@ -185,7 +185,7 @@ class ProductGrid::State : public ViewState<ProductGrid> {
     }
 
     View kinds(const SellableArticles& articles, bool isKnown) {
-        ChipRow row;
+        ChipRow row{.isChoice = true};
         const auto add = [&](const QString& label, std::optional<Rayon> kind, qsizetype count) {
             row.chips.push_back(ChoicePill{.label = label.contains('%') ? label.arg(formatCount(double(count))) : label,
                                            .isSelected = kind_ == kind,

@@ -67,7 +67,7 @@ View resultsToCome() {
 
 class ModelReportScreen::State final : public ViewState<ModelReportScreen> {
     ChipRow periodChips(bool isWide) {
-        ChipRow row;
+        ChipRow row{.isChoice = true};
         for (const auto& [label, days] : {std::pair{"30 jours", 30}, {"3 mois", 90}, {"Depuis le début", 0}})
             row.chips.push_back(ChoicePill{.label = label,
                                            .isSelected = days == days_,

@@ -28,7 +28,7 @@ struct PeriodChips {
     View build(Context& context) const {
         const bool hasOwnDays = context.watch(statsOwnDaysProvider).has_value();
         const Periode shown = context.watch(statsPeriodProvider);
-        ChipRow row;
+        ChipRow row{.isChoice = true};
         for (const Periode period : membersOf<Periode>())
             row.chips.push_back(ChoicePill{.label = labelOf(period),
                                            .isSelected = !hasOwnDays && period == shown,

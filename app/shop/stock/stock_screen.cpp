@@ -151,7 +151,7 @@ MessageState nothingInStock(const Context& page, bool hasDepot, std::optional<Ra
 View depotChoice(Context& page, const std::optional<StockModel>& shown) {
     const auto& depots = page.watch(stocksProvider);
     if (!shown || !depots.hasData() || depots->size() < 2) return {};
-    ChipRow row;
+    ChipRow row{.isChoice = true};
     for (const StockModel& depot : *depots)
         row.chips.push_back(ChoicePill{
             .label = depot.nom,
