@@ -180,11 +180,13 @@ Task<void> SaleFormState::lookUpTyped(QString number) {
     try {
         const PhoneForSale phone = co_await findPhoneForSale(providers(), number);
         typedPhones_[number] = phone;
-        if (!phone.inStock || !isShown()) co_return;
-        const quint64 typedIn = lineOfTypedNumber();
-        add([&phone](auto& lines, auto& prices) { giveOwnPrice(lines, *phone.inStock, prices); });
-        if (typedIn) fields_[typedIn].numbers.back().focus();  // the phone may have left with its field
-    } catch (const std::exception&) {                          // a failed look-up doesn't hold up the sale
+        // Among several, its field stays where the next numbers are being typed.
+        const auto isAlone = [&number](const BasketLine& line) {
+            return line.quantity == 1 && line.imeis.contains(number);
+        };
+        if (phone.inStock && isShown() && std::ranges::any_of(draft_.lines, isAlone))
+            add([&phone](auto& lines, auto& prices) { giveOwnPrice(lines, *phone.inStock, prices); });
+    } catch (const std::exception&) {  // a failed look-up doesn't hold up the sale
     }
 }
 
@@ -366,14 +368,12 @@ void SaleFormState::addScanned(const StockDeviceMatch& device) {
     });
 }
 
-quint64 SaleFormState::lineOfTypedNumber() {
-    for (const BasketLine& line : draft_.lines)
-        if (std::ranges::any_of(fieldsOf(line).numbers, &TextControl::hasFocus)) return line.key;
-    return 0;
-}
-
 bool SaleFormState::nameUnnumbered(const QString& number) {
-    const quint64 line = lineOfTypedNumber();
+    const auto isAsked = [this](const BasketLine& line) {
+        return std::ranges::any_of(fieldsOf(line).numbers, &TextControl::hasFocus);
+    };
+    const auto asked = std::ranges::find_if(draft_.lines, isAsked);
+    const quint64 line = asked == draft_.lines.end() ? 0 : asked->key;
     bool isNamed = false;
     add([&](auto& lines, auto&) { isNamed = nameUnnumberedUnit(lines, number, line); });
     return isNamed;

@@ -92,7 +92,6 @@ private:
     void add(const std::function<void(BasketLines& lines, const UsualPrices& prices)>& how);
     void refuseMore(const ProduitModel& product);
     Task<void> lookUpTyped(QString number);
-    quint64 lineOfTypedNumber();  // 0 while no field for one has the focus
     Task<void> emptyBasket(std::function<void()> how);
 
     void askForMissing();

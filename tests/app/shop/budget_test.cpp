@@ -134,20 +134,20 @@ TEST(Budget, WhoDeclaresWhatThereIsSeesJustThat) {
 }
 
 TEST(Budget, TheHistoryGrowsOnDemandAndLosesNothingWhenThatFails) {
-    BudgetApp app;
+    ShopApp app;
+    auto& expenses = app.service.world().shops.front().expenses;
+    const server::Expense ride{.amount = 2'000, .reason = "Transport", .date = now()};
+    expenses.insert(expenses.end(), 25, ride);  // equal ones are none the less several
+    app.open("/budget");
     const auto known = [&app] { return app.providers().read(moneyHistoryProvider, Nothing{})->all->size(); };
     EXPECT_TRUE(app.shows("AUJOURD’HUI"));
-    const server::Expense ride{.amount = 2'000, .reason = "Transport", .date = now()};
-    app.shop().expenses.insert(app.shop().expenses.end(), 25, ride);  // equal ones are none the less several
-    app.providers().invalidate(moneyHistoryProvider, Nothing{});
-    EXPECT_TRUE(app.shows("Transport"));
     app.service.failWith(503, "GET /budget/historique", 1);
     app.tap("Voir plus");
     EXPECT_TRUE(app.shows("Le serveur a un problème."));
     EXPECT_EQ(known(), 20);
     app.tap("Voir plus");
     EXPECT_TRUE(app.waitUntil([&] { return known() == 40; }));
-    EXPECT_EQ(app.service.countRequests("GET /budget/historique"), 4);
+    EXPECT_EQ(app.service.countRequests("GET /budget/historique"), 3);
 }
 
 TEST(Budget, AMoveMadeOnAnotherDeviceIsNotTakenForOnesOwn) {

@@ -599,6 +599,16 @@ TEST(Counter, HeldKeysAndImpatientClicksSellNothingByThemselves) {
     EXPECT_EQ(app.sold(), 1);
 }
 
+TEST(Counter, APhoneOfAnotherPriceCostsThatAlsoWhenItsNumberIsTyped) {
+    CounterApp app;
+    const server::Device phone = app.phones("Oriva 12").front();
+    server::find(app.shop().devices, phone.id)->price = 151'000;
+    app.type("Rechercher un produit …", "oriva 12");
+    app.tap("Oriva 12 …");
+    app.type("IMEI #1", phone.imei);
+    EXPECT_TRUE(app.shows("1 × 151 000 F"));
+}
+
 // The client has not taken out any money yet.
 TEST(Counter, WhatTheServiceWouldRefuseIsSaidBeforeThePayment) {
     CounterApp app;
