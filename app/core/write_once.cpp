@@ -48,7 +48,7 @@ struct SentFacts {
 struct Memory {
     std::map<QString, std::shared_ptr<const Preparation>> preparations;
     std::map<QString, std::shared_ptr<const LostWrite>> lost;
-    std::set<QString> changes;  // that are under way or in doubt
+    std::set<QString> changesInDoubt;
     std::map<QString, SentFacts> edits;
 };
 const Provider<std::shared_ptr<Memory>> memoryProvider{[](Ref&) { return std::make_shared<Memory>(); }};
@@ -247,6 +247,7 @@ ApiException beforeSending(ApiException look) {
     return look;
 }
 
+// The write isn't sent unless this look is answered.
 Task<ListBefore> listBefore(Providers providers, AnyWrite write) {
     if (write.latestBefore) co_return ListBefore{*write.latestBefore};
     const auto prepared = std::exchange(providers.read(memoryProvider)->preparations[write.key], {});  // for one record
@@ -255,13 +256,8 @@ Task<ListBefore> listBefore(Providers providers, AnyWrite write) {
         if (isPrepared) co_return co_await prepared->list;
     } catch (const ApiException&) {  // that look has failed, the next one may not
     }
-    co_return co_await listNow(write);
-}
-
-// The write isn't sent unless this look is answered.
-Task<ListBefore> listBeforeSending(Providers providers, AnyWrite write) {
     try {
-        co_return co_await listBefore(providers, write);
+        co_return co_await listNow(write);
     } catch (const ApiException& failure) {
         throw beforeSending(failure);
     }
@@ -298,7 +294,7 @@ Task<AnyRecord> recordAtKey(Providers providers, AnyWrite write) {
         if (found.meant) co_return *found.meant;
     }
 
-    const ListBefore before = co_await listBeforeSending(providers, write);
+    const ListBefore before = co_await listBefore(providers, write);
     unanswered.note(write.key, {before.latest, now(), before.count});
     std::exception_ptr failure;
     try {
@@ -389,15 +385,15 @@ Task<std::optional<ApiException>> failureOf(std::function<Task<void>()> send) {
     co_return failure ? std::optional{lossOf(failure)} : std::nullopt;
 }
 
-// Fails when the record tells why the change will never be made, and while nobody can tell.
-Task<bool> isDoneNow(Condition isDone) {
+// Fails when the record tells why the change will never be made, and with `untold` while it can't be read.
+Task<bool> isDoneNow(Condition isDone, ApiException untold = ApiException::inDoubt(notKnown)) {
     try {
         co_return co_await isDone();
     } catch (const ApiException& look) {
         if (look.statusCode == notFoundThere || look.statusCode == conflict) throw;
     } catch (const JsonFailure&) {
     }
-    throw ApiException::inDoubt(notKnown);
+    throw untold;
 }
 
 // Fails unless the change is done. A change that was lost goes out a second time at once.
@@ -407,48 +403,32 @@ Task<void> sendChange(std::function<Task<void>()> send, Condition isDone) {
         if (!loss) co_return;
         const bool isRefusedAsItIs =
             loss->errors.empty() && (loss->statusCode == conflict || loss->statusCode == refusedAsItIs);
-        if (!loss->isInDoubt && !isRefusedAsItIs) throw *loss;
-        const bool isThere = co_await isDoneNow(isDone);
+        if (isRefusedAsItIs) co_await isDoneNow(isDone, *loss);  // the record may tell more
         if (!loss->isInDoubt) throw *loss;
-        if (isThere) co_return;
+        if (co_await isDoneNow(isDone)) co_return;
         if (isSecond || loss->statusCode || loss->isDone) throw withoutEffect(*loss);
     }
-}
-
-// The change is noted until its outcome is known: the program may be ended before.
-Task<void> changeNoted(Providers providers, QString path, std::function<Task<void>()> send, Condition isDone) {
-    const QString key = ownKey(providers, path);
-    const std::function<bool()> isSameOwner = [=] { return ownKey(providers, path) == key; };
-    const UnansweredWrites unanswered = providers.read(unansweredWritesProvider);
-    unanswered.note(key, {0, now()});
-    const auto work = [=] {
-        return sendChange(whileSameOwner(isSameOwner, send), whileSameOwner(isSameOwner, isDone));
-    };
-    const std::optional<ApiException> failure = co_await failureOf(work);
-    if (!failure || isSameOwner()) unanswered.forget(key);  // who has left hears of it later
-    if (!failure) co_return;
-    if (failure->isInDoubt) noteShopDataChange(providers);
-    throw *failure;
 }
 
 }  // namespace
 
 Task<void> changeOnce(Providers providers, QString path, std::function<Task<void>()> send, Condition isDone) {
-    const auto memory = providers.read(memoryProvider);
     const QString key = ownKey(providers, path);
-    if (memory->changes.contains(key) && co_await isDoneNow(isDone)) {
-        memory->changes.erase(key);
-        noteShopDataChange(providers);
-        co_return;
-    }
-    memory->changes.insert(key);
-    try {
-        co_await changeNoted(providers, path, send, isDone);
-    } catch (const ApiException& failure) {
-        if (!failure.isInDoubt) memory->changes.erase(key);
-        throw;
-    }
-    memory->changes.erase(key);
+    const std::function<bool()> isSameOwner = [=] { return ownKey(providers, path) == key; };
+    const auto memory = providers.read(memoryProvider);
+    const UnansweredWrites unanswered = providers.read(unansweredWritesProvider);
+    const auto work = [=] {
+        return sendChange(whileSameOwner(isSameOwner, send), whileSameOwner(isSameOwner, isDone));
+    };
+    const bool isDoneBefore = memory->changesInDoubt.contains(key) && co_await isDoneNow(isDone);
+    unanswered.note(key, {0, now()});  // the program may be ended before the answer comes
+    const auto failure = isDoneBefore ? std::nullopt : co_await failureOf(work);
+    if (!failure || isSameOwner()) unanswered.forget(key);  // who has left hears of it later
+    if (isDoneBefore || (failure && failure->isInDoubt)) noteShopDataChange(providers);
+    memory->changesInDoubt.erase(key);
+    if (!failure) co_return;
+    if (failure->isInDoubt) memory->changesInDoubt.insert(key);
+    throw *failure;
 }
 
 Task<void> changeOnce(Providers providers, ApiWrite change, Condition isDone) {
@@ -547,7 +527,7 @@ Task<Json> editOnce(Providers providers, RecordEdit edit) {
     const auto isDone = [=] { return isEdited(providers, edit, changes, before); };
     memory->edits[key] = sent;
     try {
-        if (!changes.empty()) co_await changeNoted(providers, edit.path, send, isDone);
+        if (!changes.empty()) co_await changeOnce(providers, edit.path, send, isDone);
     } catch (const ApiException& failure) {
         if (!failure.isInDoubt) memory->edits.erase(key);
         throw;
