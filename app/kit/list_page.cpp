@@ -14,8 +14,8 @@ View stacked(std::vector<View> parts, double gap) { return Column{.gap = gap, .c
 bool isNarrowed(const ListPage& page) {
     return page.search.text.isSet() || std::ranges::any_of(page.filters, &ListFilter::isOn);
 }
-bool isAnotherChoice(const ListPage& before, const ListPage& now) {
-    return before.side != now.side || before.search.text.value != now.search.text.value ||
+bool isNarrowedOtherwise(const ListPage& before, const ListPage& now) {
+    return before.search.text.value != now.search.text.value ||
            !std::ranges::equal(before.filters, now.filters, {}, &ListFilter::chosen, &ListFilter::chosen);
 }
 std::function<void()> showingAll(const ListPage& page) {
@@ -141,7 +141,7 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
     void opened() override { askForRows(); }
     void updated(const NarrowListPage& previous) override {
         const ListPage& before = previous.page;
-        if (isAnotherChoice(before, list())) page_ = 1;
+        if (before.side != list().side || isNarrowedOtherwise(before, list())) page_ = 1;
         if (before.rows.count != list().rows.count || before.rows.source.paging.isLoading) hasAsked_ = false;
         askForRows();
     }
@@ -243,7 +243,11 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
 
 class ListPage::State : public ViewState<ListPage> {
     void opened() override { followPaging(); }
-    void updated(const ListPage&) override { followPaging(); }
+    void updated(const ListPage& previous) override {
+        const bool beginsAnew = view().rows.source.state.isLoading && !previous.rows.source.state.isLoading;
+        if (beginsAnew && !isNarrowedOtherwise(previous, view())) last_.reset();  // those of another depot, say
+        followPaging();
+    }
     void closed() override {
         if (const auto& onLeft = view().rows.source.onLeft) onLeft();
     }

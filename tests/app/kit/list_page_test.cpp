@@ -132,17 +132,25 @@ TEST(ListPage, SaysWhyThereIsNothing) {
     }
 }
 
-TEST(ListPage, KeepsItsRowsForAMomentWhileOthersLoad) {
+TEST(ListPage, KeepsItsRowsForAMomentWhileOthersAreSearchedFor) {
     ManualClock clock;
     Fixture list;
     TestApp app{list.view(true)};
     EXPECT_TRUE(app.shows("Vente 1"));
-    list.loaded = 0;
-    list.page.rows.source.state = {.isLoading = true};
-    app.show(list.view(true));
+    const auto load = [&](const QString& search, int loaded) {
+        list.page.search.text.value = search;
+        list.loaded = loaded;
+        list.page.rows.source.state = {.isLoading = loaded == 0};
+        app.show(list.view(true));
+    };
+    load("Awa", 0);
     EXPECT_TRUE(app.shows("Vente 1"));
     clock.advance(300ms);
     EXPECT_TRUE(app.hides("Vente 1"));
+    load("Awa", 45);
+    EXPECT_TRUE(app.shows("Vente 1"));
+    load("Awa", 0);
+    EXPECT_TRUE(app.hides("Vente 1")) << "it is another list, of another depot say";
 }
 
 // A search that the service doesn't answer itself would else read a book of thousands of pages.
