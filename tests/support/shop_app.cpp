@@ -38,4 +38,10 @@ void ShopApp::openClosed(const QString& location) {
 
 bool ShopApp::waitForAnswers() { return waitUntil(isAllAnswered); }
 
+const ReceivedRequest& ShopApp::sent(const QString& line, int times) {
+    if (!waitUntil([&] { return service.countRequests(line) >= times; }))
+        throw std::runtime_error{"sent less often than expected: " + line.toStdString()};
+    return service.lastRequest(line);
+}
+
 QString ShopApp::location() const { return currentLocation(providers()); }

@@ -8,7 +8,7 @@
 //     app.open("/dettes");
 //     app.tap("Awa Diop");
 //     ...
-//     EXPECT_EQ(app.service.lastRequest("POST /dettes/7/regler").body["montant"], 25000);
+//     EXPECT_EQ(app.sent("POST /dettes/7/regler").body["montant"], 25000);
 class ShopApp : private Surroundings, public TestApp {
 public:
     static constexpr std::optional<Login> nobody = std::nullopt;
@@ -24,6 +24,9 @@ public:
     // Waits until the program has all its answers. A test that changes the service's facts, as another user would,
     // does so first: the program would get them half before, half after.
     bool waitForAnswers();
+
+    // Waits for the request that begins so, or for so many of them, and gives the last.
+    const ReceivedRequest& sent(const QString& line, int times = 1);
 
     using Surroundings::isAllAnswered;
     using Surroundings::keyStore;

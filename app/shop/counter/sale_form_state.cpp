@@ -287,7 +287,7 @@ void SaleFormState::addByHand(const QString& number) {
     start(editLine(std::move(edit)));
 }
 
-bool SaleFormState::findsInStock(const QString& name) {
+bool SaleFormState::showInStock(const QString& name) {
     const bool isName = std::ranges::any_of(name, [](QChar each) { return each.isLetter(); });
     const StockToSell& stock = providers().read(stockInHandProvider);
     if (!isName || articlesMatching(name, {}, stock.articles).empty()) return false;
@@ -343,7 +343,7 @@ Task<void> SaleFormState::editTradeInNow() {
 }
 
 // Asks again what the client adds when the goods are others by now.
-Task<bool> SaleFormState::isExchangeAgreed() {
+Task<bool> SaleFormState::agreeOnExchange() {
     if (isExchangeOpen(draft_)) co_await editTradeInNow();
     co_return isShown() && !isExchangeOpen(draft_);
 }
@@ -479,7 +479,7 @@ Task<void> SaleFormState::checkStock(std::shared_ptr<QString> missing) {
 }
 
 Task<void> SaleFormState::takeMoney() {
-    if (!co_await isExchangeAgreed()) co_return;
+    if (!co_await agreeOnExchange()) co_return;
     start(prepareSale(providers()), "Vente non préparée : ");
     const qint64 due = amountDueNow(draft_);
     const auto choice = co_await openPaymentSheet(context(), due, draft_.client.has_value(), lastPayment_);
@@ -510,7 +510,7 @@ Task<bool> SaleFormState::confirmCorrection() {
 }
 
 Task<void> SaleFormState::recordNow() {
-    if (draft_.lines.empty() || isBusy() || !co_await isExchangeAgreed()) co_return;
+    if (draft_.lines.empty() || isBusy() || !co_await agreeOnExchange()) co_return;
     changeDraft(inferMissingPrice);
     if (refuses(saleRefusal(draft_)) || !form_.accepts({{amountPaid, paymentRefusal(draft_)}})) co_return;
     if (isCorrection() && !co_await confirmCorrection()) co_return;

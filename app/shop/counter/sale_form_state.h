@@ -65,7 +65,7 @@ public:
     Task<void> addFromGrid(ProduitModel product);  // its units are counted now, and scanned later
     void pickFromStock(const ArticleStockModel& article);
     void addByHand(const QString& number = {});
-    bool findsInStock(const QString& name);  // and shows it there
+    bool showInStock(const QString& name);  // false when nothing is called so
     void edit(const BasketLine& line);
     void chooseClient();
     void editTradeIn();
@@ -106,7 +106,7 @@ private:
     Task<std::optional<DetailArticleModel>> devicesOf(qint64 product);
     Task<void> chooseClientNow();
     Task<void> editTradeInNow();
-    Task<bool> isExchangeAgreed();
+    Task<bool> agreeOnExchange();
 
     void completeThen(const std::function<void()>& how);
     void whenAllIsKnown(const std::function<void()>& goOn);

@@ -96,7 +96,7 @@ Task<void> ScannedPhones::lookUpAll() {
 }
 
 Task<void> ScannedPhones::lookUp(Promise<PhoneForSale> found) {
-    if (sale_.findsInStock(lookedUp_)) {
+    if (sale_.showInStock(lookedUp_)) {
         field.setText({});
         co_return tell({});
     }

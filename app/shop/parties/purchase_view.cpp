@@ -251,9 +251,9 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
 
     // --- what becomes of the purchase
 
-    bool hasAllNumbers() {
+    bool askForMissingNumbers() {
         const LigneAchat* first = firstToFill();
-        if (!first) return true;
+        if (!first) return false;
         for (const LigneAchat& line : purchase_.articles) {
             if (!isMissingNumbers(line)) continue;
             Numbers& own = numbers_[line.id];
@@ -265,7 +265,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         }
         numbers_[first->id].next.focus();
         rebuild();
-        return false;
+        return true;
     }
 
     // The focus has come here as soon as the last number was whole, but the Enter behind that isn't meant for the
@@ -283,7 +283,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         for (const LigneAchat& line : purchase_.articles)
             if (isTracked(line)) received.numbers[line.id] = numbers_[line.id].taken;
         const bool isTooMuch = received.paid.value_or(0) > purchase_.total;
-        if (form_.isSaving() || !hasAllNumbers() ||
+        if (form_.isSaving() || askForMissingNumbers() ||
             !form_.accepts({{paid_, isTooMuch ? "Le montant payé dépasse le total de l’achat." : ""}}))
             co_return;
         co_await finishPurchase([=, this] { return validatePurchase(providers(), view().id, received); },

@@ -173,7 +173,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         const PendingInput scans = form_.pendingAddition();
         while (!scans_.isEmpty() && isShown()) {
             const QString number = scans_.front();
-            if (!isKnown(number) && !giveToLine(number)) co_await recognise(number);
+            if (!reopenKnown(number) && !giveToLine(number)) co_await recognise(number);
             sorted_ += scans_.takeFirst();
             rebuild();
         }
@@ -181,7 +181,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
 
     // A number may be in a line already because a slow gun has typed it there, before its last key told that it was a
     // scan.
-    bool isKnown(const QString& number) {
+    bool reopenKnown(const QString& number) {
         const Line line = lastWhere([&](const Line& line) { return line->numbers().contains(number); });
         if (!line) return false;
         reopen(line);

@@ -160,7 +160,7 @@ TEST(SpaceChoice, ChangesNothingUntilTheServiceLetsTheUserIn) {
     app.service.holdBack("GET /auth/moi", 1);
     app.service.failWith(503, "GET /auth/moi", 1);
     app.tap("Thiès Connect, Ma boutique");
-    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("GET /auth/moi") == 1; }));
+    app.sent("GET /auth/moi");
     EXPECT_EQ(clients(), before) << "in the shop that is still the active one";
     app.service.letGo();
     app.waitForAnswers();
@@ -187,7 +187,7 @@ TEST(SpaceChoice, IsNotUndoneByALateAnswerAboutTheOtherShop) {
     app.service.forgetRequests();
     app.service.holdBack("GET /auth/moi", 1);
     start(refreshSession(app.providers()));
-    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("GET /auth/moi") == 1; }));
+    app.sent("GET /auth/moi");
     const auto session = [&]() -> const SessionModel& { return *app.providers().read(sessionProvider).session; };
     const qint64 other = std::ranges::find(session().espaces, "proprietaire", &EspaceCompte::role)->boutiqueId;
     resultOf(switchSpace(app.providers(), other));
@@ -206,7 +206,7 @@ TEST(SpaceChoice, OfOneUserIsNothingToTheNext) {
     app.service.holdBack("GET /auth/moi", 1);
     app.service.failWith(503, "GET /auth/moi", 1);
     app.tap("Jamm Mobile, Gérant");
-    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("GET /auth/moi") == 1; }));
+    app.sent("GET /auth/moi");
     endSession(app.providers());
     app.signIn(logins::employee);
     app.service.letGo();

@@ -85,7 +85,7 @@ TEST(MyTeam, SomebodyWithAnAccountIsAttachedByTheKeyboardAlone) {
     app.tabTo("Employé");
     app.service.holdBack("POST");
     app.press("Right, Return");
-    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST") == 1; }));
+    app.sent("POST");
     app.service.dropConnection("GET");
     app.service.letGo();
     EXPECT_TRUE(app.shows("Membre ajouté."));
@@ -101,7 +101,7 @@ TEST(MyTeam, AMemberWhoseAnswerWasLostIsNotAddedTwice) {
     app.tap("Ajouter");
     app.typeMember();
     app.submit();
-    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST") == 1; }));
+    app.sent("POST");
     app.service.dropConnection("GET");
     app.service.letGo();
     EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore si c’est enregistré. …"));
@@ -126,7 +126,7 @@ TEST(MyTeam, ChangesKeepWhatAnotherDeviceSaves) {
     app.aida().access = QStringList{"clients"};
     app.service.holdBack("PUT");
     app.submit();
-    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("PUT") == 1; }));
+    app.sent("PUT");
     app.service.dropConnection("GET");
     app.service.letGo();
     EXPECT_TRUE(app.shows("Membre mis à jour."));
@@ -279,7 +279,7 @@ TEST(MyTeam, WhoeverIsRemovedWhileTheyChangeShopsStaysInTheOtherOne) {
     RemovedManager app;
     app.service.holdBack("GET /auth/moi", 1);
     app.providers().loadAgainWhatIsWatched();
-    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("GET /auth/moi") == 1; }));
+    app.sent("GET /auth/moi");
     app.open("/espaces");
     app.tap("Thiès Connect, Ma boutique");
     EXPECT_TRUE(app.waitUntil([&] { return app.isAtWork(); }));

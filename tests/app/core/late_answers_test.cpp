@@ -14,7 +14,7 @@ TEST(LateAnswers, DisturbNobodyWhoHasGoneOn) {
     app.tap("Wave");
     app.service.holdBack("POST /dettes/1/regler");
     app.tap("Enregistrer le règlement");
-    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST /dettes/1/regler") == 1; }));
+    app.sent("POST /dettes/1/regler");
     endSession(app.providers());
     EXPECT_TRUE(app.shows("Se connecter…"));
     app.service.letGo();

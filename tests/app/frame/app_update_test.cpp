@@ -30,7 +30,7 @@ struct AppUpdate : testing::Test {
 }  // namespace
 
 TEST_F(AppUpdate, WaitsUntilNobodyUsesTheProgram) {
-    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests(question) == 1; }));
+    app.sent(question);
     const Json asked{{"plateforme", "windows"}, {"version", "1.0.36"}};
     EXPECT_EQ(app.service.lastRequest(question).query, asked);
     offer();
@@ -103,7 +103,7 @@ TEST_F(AppUpdate, GoesOnWithoutAnInstallerThatCanNotBeTrusted) {
     EXPECT_TRUE(app.shows("La mise à jour n’a pas pu démarrer"));
     EXPECT_TRUE(app.hides("Redémarrer"));
     clock.advance(1h - 30s);  // to the next look, and not beyond: its answer takes real time
-    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests(question) == 3; }));
+    app.sent(question, 3);
     EXPECT_EQ(installers.calls, (QStringList{"fetch 1.0.37", "start 1.0.37"})) << "its line may be dear";
 }
 

@@ -9,7 +9,7 @@ TEST(UsageEvents, AreSentEveryMinuteUntilTheyArrive) {
     ManualClock clock{DateTime::utc(2026, 3, 2, 9, 30)};
     ShopApp app;
     const auto sent = [&](int times) {
-        EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST /usage") == times; }));
+        app.sent("POST /usage", times);
         EXPECT_TRUE(app.waitForAnswers());
         QStringList screens;
         for (const Json& event : app.service.lastRequest("POST /usage").body["evenements"])

@@ -281,7 +281,7 @@ TEST(ListingEditor, AsksAWishAndABatchForLess) {
     app.tap("Ajouter une photo");
     EXPECT_TRUE(app.shows("Photo 1 sur 1"));
     app.tap("Brouillon");
-    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST /publications") == 2; }));
+    app.sent("POST /publications", 2);
     sent = app.service.lastRequest("POST /publications").body;
     EXPECT_EQ(sent["vente_flash"], "0") << "as a form with files says it";
     EXPECT_EQ(sent["lignes"],

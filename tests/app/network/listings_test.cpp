@@ -129,7 +129,7 @@ TEST(Listings, AMarkStaysAsItWasSetInTheShopThatWasLeftMeanwhile) {
     app.openFromTalk();
     app.service.holdBack("POST /publications/4002/reaction");
     app.tap("Aimer…");
-    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST /publications/4002/reaction") == 1; }));
+    app.sent("POST /publications/4002/reaction");
     bumpSessionRevision(app.providers());
     app.service.letGo();
     EXPECT_TRUE(app.waitForAnswers());

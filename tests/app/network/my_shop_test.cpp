@@ -90,7 +90,7 @@ TEST(NewShop, IsFoundWhenTheLineComesBack) {
     app.service.holdBack("POST /boutiques");
     app.service.cutAnswer("POST /boutiques", 1);
     app.press("Return");
-    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST /boutiques") == 1; }));
+    app.sent("POST /boutiques");
     app.service.dropConnection("GET");
     app.service.letGo();
     EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore si c’est enregistré. …"));

@@ -158,7 +158,7 @@ TEST(Budget, AMoveMadeOnAnotherDeviceIsNotTakenForOnesOwn) {
     app.type("Montant (FCFA)", "5000");
     app.service.dropConnection("POST", 1);
     app.tap("Valider");
-    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST") == 1; }));
+    app.sent("POST");
     auto& moves = app.shop().cashMoves;
     const size_t before = moves.size();
     moves.push_back({app.shop().newId(), safe, -5'000, now(), "Taxi"});
@@ -177,7 +177,7 @@ TEST(Budget, ALineCutRightAfterAWriteBringsNoOlderAmountBack) {
         app.service.forgetRequests();
         app.service.holdBack("POST");
         app.tap(button);
-        EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST") == 1; }));
+        app.sent("POST");
         app.service.dropConnection("GET");
         app.service.letGo();
     };

@@ -188,7 +188,7 @@ TEST(Debts, ALineCutRightAfterAPaymentBringsNoOlderDebtBack) {
     app.tap("Oui, déjà compté");
     app.service.holdBack("POST");
     app.tap("Enregistrer le règlement");
-    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST") == 1; }));
+    app.sent("POST");
     app.service.dropConnection("GET");
     app.service.letGo();
     EXPECT_TRUE(app.shows("Règlement enregistré."));
@@ -207,7 +207,7 @@ TEST(Debts, WhoGivesUpAPaymentWhoseAnswerWasLostIsAskedBeforeItIsMadeAgain) {
     app.service.holdBack("POST");
     app.service.cutAnswer("POST");
     pay();
-    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST") == 1; }));
+    app.sent("POST");
     app.service.dropConnection();
     app.service.letGo();
     EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore si c’est enregistré. …"));
@@ -230,7 +230,7 @@ TEST(Debts, AColleaguesPaymentIsNotTakenForOneThatNeverArrived) {
     app.tap("Oui, déjà compté");
     app.service.dropConnection("POST", 1);
     app.tap("Enregistrer le règlement");
-    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST") == 1; }));
+    app.sent("POST");
     server::Shop& shop = app.service.world().shops.front();
     shop.payments.push_back({.id = shop.newId(), .isIncoming = true, .amount = 25'000, .method = "especes", .debt = 1});
     app.pass(clock, 15s);  // it is looked for a while
@@ -451,7 +451,7 @@ TEST(Clients, AnEditBegunRightAfterAnotherStartsFromWhatThatSaved) {
     app.tap("Modifier");
     app.type("Téléphone", "77 999 88 77");
     app.tap("Enregistrer");
-    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("PUT /clients") == 1; }));
+    app.sent("PUT /clients");
     app.service.holdBack("GET /clients");
     EXPECT_TRUE(app.hides("Enregistrement…"));
     app.tap("Modifier");

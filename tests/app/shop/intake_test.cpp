@@ -208,7 +208,7 @@ TEST(StockIntake, WhoeverHasASilentLineGoesOnAndNothingComesInTwice) {
     EXPECT_TRUE(app.shows("Enregistrer 2 modèles"));
     app.service.holdBack("POST /stocks");  // they arrive, and nobody hears of it
     app.tap("Enregistrer 2 modèles");
-    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST /stocks") == 1; }));
+    app.sent("POST /stocks");
     clock.advance(9s);
     EXPECT_TRUE(app.shows("2 entrées seront envoyées dès le retour du réseau."));
     app.service.behave();

@@ -102,7 +102,7 @@ TEST_F(PhoneContacts, NameASupplier) {
     app.tap("Choisir dans mes contacts");
     choose({"333000003"});
     EXPECT_EQ(app.valueOf("À qui devez-vous ?"), "awa Ndao");
-    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST /fournisseurs") == 3; }));
+    app.sent("POST /fournisseurs", 3);
 }
 
 TEST_F(PhoneContacts, GiveTheClientOfADebtWhoMayBeKnown) {

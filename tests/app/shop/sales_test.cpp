@@ -94,7 +94,7 @@ TEST(Sales, TheKeyboardAloneCollectsWhatIsOwedOnceThoughTheAnswerIsLost) {
     app.tap("Tout le reste");
     app.service.holdBack("POST");
     app.tap("Enregistrer le paiement");
-    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST /paiements") == 2; }));
+    app.sent("POST /paiements", 2);
     app.service.neverAnswer("GET");  // the payment goes through, but nothing is loaded again
     app.service.letGo();
     EXPECT_TRUE(app.shows("Payée"));
