@@ -1,6 +1,7 @@
 #include "app/shop/counter/sale_form_state.h"
 
 #include <QApplication>
+#include <QScopeGuard>
 
 #include "app/core/lost_write_search.h"
 #include "app/kit/adaptive_sheet.h"
@@ -71,7 +72,7 @@ void SaleFormState::opened() {
     SaleDraft draft = start.corrected ? correctionOf(*start.corrected) : SaleDraft{.client = start.client};
     for (const BasketLine& line : start.lines) addLine(draft.lines, line, usualPrices(providers()));
     beginSale(std::move(draft));
-    this->start(learnPrices(), "Prix inconnus : ");
+    if (!isCorrection()) this->start(learnPrices(), "Prix inconnus : ");
     if (!draft_.method) this->start(learnMethod(), "Mode de paiement inconnu : ");
     if (start.unitPrice)
         afterFrame(
@@ -98,7 +99,8 @@ Task<void> SaleFormState::learnPrices() {
 
 // The payment of an old sale stands far down the journal. A user who knows how it was paid needn't wait.
 Task<void> SaleFormState::learnMethod() {
-    const PendingInput help = form_.pendingLookUp();
+    soughtMethod_ = form_.pendingAddition();
+    const auto isOver = qScopeGuard([this] { soughtMethod_.reset(); });
     const auto payment = co_await paymentAtSale(providers(), *view().start.corrected);
     if (!payment || draft_.method || isBusy() || !isShown()) co_return;
     const ModePaiement method = paymentMethodOf(payment->mode);
@@ -138,6 +140,7 @@ void SaleFormState::showDraft() {
 void SaleFormState::changeDraft(const std::function<void(SaleDraft&)>& how) {
     if (isBusy()) return;
     how(draft_);
+    if (draft_.method) soughtMethod_.reset();
     if (!needsClient()) form_.forgetErrors();
     noteEntry(context());
     showDraft();
@@ -217,6 +220,8 @@ Task<void> SaleFormState::emptyBasket(std::function<void()> how) {
 
 void SaleFormState::add(const std::function<void(BasketLines&, const UsualPrices&)>& how) {
     changeDraft([&](SaleDraft& draft) { how(draft.lines, usualPrices(providers())); });
+    const auto hasNoPrice = [](const BasketLine& line) { return line.unitPrice < 1; };
+    if (isCorrection() && std::ranges::any_of(draft_.lines, hasNoPrice)) start(learnPrices(), "Prix inconnus : ");
 }
 
 Task<std::optional<DetailArticleModel>> SaleFormState::devicesOf(qint64 product) {

@@ -122,6 +122,7 @@ private:
     quint64 lastKey_ = 0;
     std::map<QString, PhoneForSale> typedPhones_;  // by number
     QString refusedNumber_;                        // for which the sale was last refused
+    PendingInput soughtMethod_;                    // until it is known how a corrected sale was paid
     std::shared_ptr<PaymentChoice> lastPayment_ = std::make_shared<PaymentChoice>();
     DateTime begun_;
 };

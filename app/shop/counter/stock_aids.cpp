@@ -129,11 +129,10 @@ View marginNote(const Theme& theme, bool isLoss, const QString& text) {
 }
 
 // The average cost of one unit. It is 0 when the stock doesn't tell it.
-qint64 averageCost(const Loaded<StockToSell>& stock, qint64 productId) {
-    if (!stock.hasData()) return 0;
+qint64 averageCost(const StockToSell& stock, qint64 productId) {
     const auto isMeant = [productId](const auto& sellable) { return sellable->article.produitId == productId; };
-    const auto found = std::ranges::find_if(stock->articles, isMeant);
-    return found == stock->articles.end() ? 0 : (*found)->article.coutMoyen;
+    const auto found = std::ranges::find_if(stock.articles, isMeant);
+    return found == stock.articles.end() ? 0 : (*found)->article.coutMoyen;
 }
 
 std::vector<AppareilModel> devicesOnLine(const DetailArticleModel& stock, const QStringList& numbers) {
@@ -160,7 +159,7 @@ qint64 costOf(const Loaded<DetailArticleModel>& stock, const QStringList& number
 
 View LineMarginNote::build(Context& context) const {
     if (!seesMargins(context.watch(sessionProvider))) return {};
-    const qint64 cost = numbers.isEmpty() ? averageCost(context.watch(stockToSellProvider), productId)
+    const qint64 cost = numbers.isEmpty() ? averageCost(context.watch(stockInHandProvider), productId)
                                           : costOf(context.watch(articleDetailProvider, productId), numbers);
     if (cost < 1 || salePrice < 1) return {};
     const bool isLoss = salePrice < cost;

@@ -306,12 +306,18 @@ TEST(Sales, AnOldOneIsCorrectedWithTheMeansItWasPaidBy) {
         paid.sale = paid.id = app.shop().newId();
     app.openFile(sale);
     app.tap("Modifier");
+    ManualClock clock{now()};
+    app.service.holdBack("GET /paiements");
     app.tap("Continuer");
     app.tap("Enregistrer");
+    clock.advance(10s);
+    app.service.letGo();
     app.tap("Modifier");
     EXPECT_TRUE(app.shows("Vente modifiée : …"));
     EXPECT_EQ(app.service.lastRequest("POST").body["mode_paiement"], "wave");
     EXPECT_LE(app.service.countRequests("GET /paiements"), 15);
+    EXPECT_EQ(std::ranges::count(app.service.requests(), QString{"/stocks/31/articles"}, &ReceivedRequest::path), 0)
+        << "its lines know their prices";
 }
 
 TEST(SaleViews, TellWhatIsStillOwed) {
