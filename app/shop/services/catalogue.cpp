@@ -22,6 +22,13 @@ Task<std::vector<ProduitModel>> searchCatalogue(Providers providers, QString tex
     co_return (co_await fetchProducts(ApiClient{providers}, 1, text)).elements;
 }
 
+Task<std::optional<ProduitModel>> findInCatalogue(Providers providers, QString text,
+                                                  std::function<bool(const ProduitModel&)> isWanted) {
+    const ApiClient client{providers};
+    const PageSource<ProduitModel> pages = [=](qint64 page) { return fetchProducts(client, page, text); };
+    return findInPages(pages, std::move(isWanted));
+}
+
 bool isWhole(const std::vector<ProduitModel>& catalogue) { return qint64(catalogue.size()) < mostPages * pageSize; }
 
 Task<std::optional<qint64>> categoryOf(Providers providers, Rayon kind) {

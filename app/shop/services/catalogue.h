@@ -8,6 +8,8 @@
 extern const Loader<std::vector<ProduitModel>> catalogueProvider;  // of a large one only the beginning
 bool isWhole(const std::vector<ProduitModel>& catalogue);
 Task<std::vector<ProduitModel>> searchCatalogue(Providers providers, QString text);  // the first that fit, as it is now
+Task<std::optional<ProduitModel>> findInCatalogue(Providers providers, QString text,  // among all that fit
+                                                  std::function<bool(const ProduitModel&)> isWanted);
 
 Task<std::optional<qint64>> categoryOf(Providers providers, Rayon kind);  // on the service
 

@@ -82,9 +82,9 @@ class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
         if (offered.hasData())
             for (const ArticleStockModel& article : *offered)
                 if (isOfName(article.produit)) co_return article.produit;
-        for (const ProduitModel& article : co_await searchCatalogue(providers(), name_.trimmed()))
-            if (!article.suiviImei && kindOf(article) == view().kind && isOfName(article)) co_return article;
-        co_return std::nullopt;
+        co_return co_await findInCatalogue(providers(), name_.trimmed(), [this](const ProduitModel& article) {
+            return !article.suiviImei && kindOf(article) == view().kind && isOfName(article);
+        });
     }
 
     Task<ProduitModel> createArticle() {

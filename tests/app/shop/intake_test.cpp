@@ -509,6 +509,22 @@ TEST(ArticleEntry, AnArticleTheDepotHadBeforeBringsItsPrices) {
     EXPECT_EQ(app.service.countRequests("POST /catalogue/produits"), 0);
 }
 
+TEST(ArticleEntry, AnArticleIsKnownByItsNameHoweverManyAreAlike) {
+    IntakeApp app;
+    server::Product cable = app.model("Chargeur rapide 20 W");
+    for (int i = 0; i <= 150; ++i) {
+        cable.id = app.shop().newId();
+        cable.name = i < 150 ? QString{"Câble USB n° %1"}.arg(i) : "Câble USB";
+        app.shop().products.push_back(cable);
+    }
+    start(keep(openArticleEntryForm(app.page, app.depot(), Rayon::accessoire), &app.isRecorded));
+    app.type("Nom", "Câble USB");
+    app.type("Prix d’achat (unité)", "500");
+    app.tap("Entrer en stock");
+    ASSERT_TRUE(app.isDone());
+    EXPECT_EQ(app.shop().movements.back().product, cable.id);
+}
+
 TEST(ArticleEntry, ANewArticleIsCreatedOnceHoweverOftenItIsTried) {
     ManualClock clock;
     IntakeApp app;
