@@ -279,6 +279,7 @@ ApiException lossOf(const std::exception_ptr& failure) {
 // What is to be told when a look has shown that nothing was done.
 ApiException withoutEffect(ApiException loss) {
     if (loss.mayStillCome) return ApiException::inDoubt(notKnown);
+    if (loss.isDone) return ApiException{notFound};  // somebody has undone it
     if (!loss.statusCode) return ApiException{notRecorded};
     loss.isInDoubt = false;
     return loss;

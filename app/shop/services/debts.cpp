@@ -212,22 +212,31 @@ void checkPaidSoFar(const Providers& providers, const DebtFile& now, qint64 know
         refuse(providers, now, tellPayment(known, now.debt->montantPaye, now.debt->resteAPayer));
 }
 
-Task<void> changeDebt(Providers providers, qint64 id, QString verb, Json body,
-                      std::function<bool(const DetteModel& now)> isDone) {
-    const auto isDoneIn = [isDone](const Json& told) {
-        // Without a state in the answer it is sent again, which does no harm.
-        return told.contains("statut") && isDone(readRecord<DetteModel>(told));
-    };
-    return changeOnce(providers, {"POST", pathOf(id) + verb, body}, nowAt<Json>(providers, pathOf(id), isDoneIn));
+// Fails when it would take more back than the user knows of.
+Task<bool> isCancelledNow(Providers providers, DetteModel debt) {
+    const DebtFile now = fileIn(co_await ApiClient{providers}.getFresh(pathOf(debt.id)));
+    if (now.debt && now.debt->isCancelled()) co_return true;
+    checkPaidSoFar(providers, now, debt.montantPaye);
+    co_return false;
+}
+
+Json dueDateIn(const DetteModel& debt) {
+    const auto due = debt.dueDate();
+    return {{"date_echeance", due ? std::optional{due->date()} : std::nullopt}};
+}
+
+Task<Json> dueDateNow(Providers providers, DetteModel debt) {
+    const DebtFile now = fileIn(co_await ApiClient{providers}.getFresh(pathOf(debt.id)));
+    co_return dueDateIn(now.debt.value_or(debt));
 }
 
 }  // namespace
 
 Task<void> cancelDebt(Providers providers, DetteModel debt) {
     const DebtReminder remind = debtReminder(providers);
-    checkPaidSoFar(providers, fileIn(co_await ApiClient{providers}.getFresh(pathOf(debt.id))), debt.montantPaye);
-    co_await changeDebt(providers, debt.id, "/annuler", nullptr,
-                        [](const DetteModel& now) { return now.isCancelled(); });
+    const Condition isCancelled = [=] { return isCancelledNow(providers, debt); };
+    co_await isCancelled();
+    co_await changeOnce(providers, {"POST", pathOf(debt.id) + "/annuler"}, isCancelled);
     showEdited(providers, remind, debt, [](DetteModel& shown) {
         shown.statut = "annulee";
         shown.resteAPayer = 0;
@@ -236,12 +245,17 @@ Task<void> cancelDebt(Providers providers, DetteModel debt) {
 
 Task<void> setDebtDueDate(Providers providers, DetteModel debt, std::optional<QDate> date) {
     const std::optional<QString> due = date ? std::optional{isoDate(*date)} : std::nullopt;
-    const auto isDone = [date](const DetteModel& now) {
-        const auto due = now.dueDate();
-        return (due ? std::optional{due->date()} : std::nullopt) == date;
-    };
     const DebtReminder remind = debtReminder(providers);
-    co_await changeDebt(providers, debt.id, "/echeance", {{"date_echeance", date}}, isDone);
+    const QString path = pathOf(debt.id) + "/echeance";
+    co_await editOnce(providers, {.path = path,
+                                  .typed = {{"date_echeance", date}},
+                                  .shown = dueDateIn(debt),
+                                  .now = [=] { return dueDateNow(providers, debt); },
+                                  .send =
+                                      [=](Json facts, Json) {
+                                          return sendUnread(providers, {"POST", path, facts});
+                                      },
+                                  .sendsAll = false});
     showEdited(providers, remind, debt, [&due](DetteModel& shown) {
         shown.dateEcheance = due;
         shown.echue = false;

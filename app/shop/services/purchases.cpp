@@ -154,13 +154,15 @@ Task<AchatModel> validatePurchase(Providers providers, qint64 id, ReceivedGoods 
 }
 
 Task<AchatModel> cancelPurchase(Providers providers, AchatModel shown) {
-    const auto now = co_await ApiClient{providers}.getFresh<AchatModel>(pathOf(shown.id));
-    if (shown.isPending() && now.isValidated())  // the user doesn't know that goods would leave the stock
-        throw changedMeanwhile(providers, "Cet achat vient d’être validé : sa marchandise est en stock.");
-    if (now.isValidated() && now.montantPaye != shown.montantPaye)
-        throw changedMeanwhile(providers, tellPayment(shown.montantPaye, now.montantPaye, now.resteAPayer));
-    const AchatModel cancelled = co_await changePurchase(providers, shown.id, "/annuler", nullptr,
-                                                         [](const AchatModel& now) { return now.statut == u"annule"; });
+    const IsSo isCancelled = [=](const AchatModel& now) {
+        if (shown.isPending() && now.isValidated())  // the user doesn't know that goods would leave the stock
+            throw changedMeanwhile(providers, "Cet achat vient d’être validé : sa marchandise est en stock.");
+        if (now.isValidated() && now.montantPaye != shown.montantPaye)
+            throw changedMeanwhile(providers, tellPayment(shown.montantPaye, now.montantPaye, now.resteAPayer));
+        return now.statut == u"annule";
+    };
+    co_await onceSo(providers, shown.id, isCancelled);
+    const AchatModel cancelled = co_await changePurchase(providers, shown.id, "/annuler", nullptr, isCancelled);
     forgetRemindersOfPurchase(shown.id);
     co_return cancelled;
 }

@@ -188,8 +188,12 @@ Task<VenteModel> recordSale(Providers providers, NewSale sale) {
 
 Task<void> prepareSale(Providers providers) { return prepareRecord<VenteModel>(providers, newSale({})); }
 
+// Fails when it would take more back than the user knows of.
 static Task<bool> isCancelledNow(Providers providers, VenteModel sale) {
-    if (co_await standingSale(providers, sale.id)) co_return false;
+    if (const auto now = co_await standingSale(providers, sale.id)) {
+        if (now->montantPaye == sale.montantPaye) co_return false;
+        throw changedMeanwhile(providers, tellPayment(sale.montantPaye, now->montantPaye, now->amountDue()));
+    }
     if (const auto replacement = co_await replacementOf(providers, sale))
         throw changedMeanwhile(
             providers, "Cette vente vient d’être remplacée par " + replacement->numero + " : annulez plutôt celle-là.");
@@ -197,12 +201,9 @@ static Task<bool> isCancelledNow(Providers providers, VenteModel sale) {
 }
 
 Task<VenteModel> cancelSale(Providers providers, VenteModel sale) {
-    const auto now = co_await standingSale(providers, sale.id);
-    if (!now) co_await isCancelledNow(providers, sale);  // it may stand under another number
-    if (now && now->montantPaye != sale.montantPaye)
-        throw changedMeanwhile(providers, tellPayment(sale.montantPaye, now->montantPaye, now->amountDue()));
-    co_await changeOnce(providers, {"POST", pathOf(sale.id) + "/annuler"},
-                        [=] { return isCancelledNow(providers, sale); });
+    const Condition isCancelled = [=] { return isCancelledNow(providers, sale); };
+    co_await isCancelled();
+    co_await changeOnce(providers, {"POST", pathOf(sale.id) + "/annuler"}, isCancelled);
     noteMoved(providers, sale.articles);
     forgetRemindersOfSale(sale.id);
     sale.statut = "annulee";

@@ -291,6 +291,49 @@ TEST(PoorLine, WhatIsTypedLastIsSavedWhateverAnEarlierAttemptHasDone) {
     }
 }
 
+namespace {
+
+struct Overtaken {
+    const char* line;
+    std::function<Task<void>(Shop& at)> make;
+    std::function<void(server::Shop& shop)> colleague;  // does so while the change is lost on its way
+};
+
+const Overtaken overtaken[]{
+    {"POST /ventes",
+     [](Shop& at) {
+         return noResult(
+             cancelSale(at.providers, resultOf(at.providers.load(saleDetailProvider, at.shop.sales.back().id))));
+     },
+     [](auto& shop) {
+         shop.payments.push_back({.id = 1, .isIncoming = true, .amount = 95'000, .sale = shop.sales.back().id});
+     }},
+    {"POST /achats/7003/annuler",
+     [](Shop& at) { return noResult(cancelPurchase(at.providers, {.id = bought, .statut = "valide"})); },
+     [](auto& shop) { shop.payments.push_back({.id = 1, .amount = 300, .purchase = bought}); }},
+    {"POST /achats/7002/annuler",
+     [](Shop& at) { return noResult(cancelPurchase(at.providers, {.id = draft, .statut = "brouillon"})); },
+     [](auto& shop) { find(shop.purchases, draft)->state = "valide"; }},
+    {"POST /dettes/2/annuler", [](Shop& at) { return cancelDebt(at.providers, at.owed); },
+     [](auto& shop) { shop.payments.push_back({.id = 1, .amount = 300, .debt = debt}); }},
+    {"POST /dettes/2/echeance",
+     [](Shop& at) { return setDebtDueDate(at.providers, at.owed, now().date().addDays(40)); },
+     [](auto& shop) { find(shop.debts, debt)->due = now().date().addDays(90); }},
+};
+
+}  // namespace
+
+TEST(PoorLine, AChangeThatWasLostIsNotSentAgainOverWhatAColleagueHasDoneMeanwhile) {
+    for (const Overtaken& change : overtaken) {
+        SCOPED_TRACE(change.line);
+        Shop at;
+        Task<void> work = change.make(at);
+        at.service.dropConnection(change.line, 1);
+        EXPECT_NE(at.outcomeOf(std::move(work), change.line, [&] { change.colleague(at.shop); }), "");
+        EXPECT_EQ(at.service.countRequests(change.line), 1);
+    }
+}
+
 // A user who doesn't find the write in the list would record it again.
 TEST(PoorLine, ListsAndTotalsTellWhatWasRecordedThoughTheyCantBeLoadedAgain) {
     Shop at;
