@@ -151,7 +151,7 @@ class MenuDrawerHost::State final : public ViewState<MenuDrawerHost> {
         Layer panel{.slide = {isIos ? share - 1 : -0.25 * (1 - share), 0},
                     .child = MenuDrawerPanel{{share, isOpening_}}};
         if (isIos)
-            panel.child = Box{.fill = faded(green, 0.98),
+            panel.child = Box{.fill = green,
                               .border = {faded(Qt::white, 0.35), 1, Qt::RightEdge},
                               .radius = {0, 28, 28, 0},
                               .shadow = {faded(Qt::black, 0.2), 30},

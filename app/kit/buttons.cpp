@@ -14,7 +14,9 @@ ButtonColors colorsOf(ButtonLook look, const Theme& theme) {
     switch (look) {
         case ButtonLook::Primary: return {theme.accent, theme.onAccent, {}};
         case ButtonLook::Secondary: return {theme.secondary, theme.onSecondary, {}};
-        case ButtonLook::Outline: return {theme.card, theme.foreground, theme.border};
+        case ButtonLook::Outline:
+            if (theme.look == Look::Ios) return {theme.secondary, theme.foreground, {}};
+            return {theme.card, theme.foreground, theme.border};
         case ButtonLook::Destructive: {
             const auto [fill, ink] = tinted(theme.destructive, theme.card);
             return {fill, ink, {}};

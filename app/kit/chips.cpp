@@ -17,9 +17,8 @@ ChipColors colorsOf(ChipLook look, bool isOn, const Theme& theme) {
     switch (look) {
         case ChipLook::Pill:
             if (isOn) return {theme.accent, theme.onAccent, {}};
-            // The second style has pages of nearly the same grey.
-            return {theme.muted, theme.mutedText, theme.look == Look::Ios ? theme.border : QColor{}};
-        case ChipLook::Filter: return {isOn ? theme.muted : QColor{Qt::transparent}, theme.foreground, {}};
+            return {theme.secondary, theme.mutedText, {}};
+        case ChipLook::Filter: return {isOn ? theme.secondary : QColor{Qt::transparent}, theme.foreground, {}};
         case ChipLook::OutlinedFilter: break;
     }
     if (isOn) return {Qt::transparent, theme.accent, theme.accent};
@@ -108,9 +107,12 @@ View RemovableChip::build(Context& context) const {
 }
 
 class ChipRow::State final : public ViewState<ChipRow> {
-    View build(Context&) override {
+    View build(Context& context) override {
         const View row = TabGroup{.child = Row{.gap = gap8, .children = view().chips}, .isChoice = view().isChoice};
-        return Provide<Strip>{strip_, Scroll{.direction = Qt::Horizontal, .control = strip_.scroll, .child = row}};
+        return Provide<Strip>{strip_, Scroll{.direction = Qt::Horizontal,
+                                             .control = strip_.scroll,
+                                             .cut = {themeOf(context).background, gap24},
+                                             .child = row}};
     }
     const Strip strip_;
 };

@@ -156,8 +156,10 @@ View RecordPage::build(Context& context) const {
 
 View ScreenTopBar::build(Context& context) const {
     const Theme& theme = themeOf(context);
+    const bool isIos = theme.look == Look::Ios;
     const View texts = Column{
-        .children = {Text{title, {.size = theme.text.large, .weight = 600, .maxLines = 1}},
+        .across = isIos ? Across::Center : Across::Stretch,
+        .children = {Text{title, {.size = isIos ? 17 : theme.text.large, .weight = 600, .maxLines = 1}},
                      subtitle.isEmpty()
                          ? View{}
                          : Text{subtitle, {.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1}}}};

@@ -66,7 +66,8 @@ Theme iosTheme(bool isDark) {
     theme.family = "Inter";
     theme.background = isDark ? "#000000" : "#F2F2F7";
     theme.foreground = isDark ? "#FFFFFF" : "#000000";
-    theme.secondary = theme.muted = isDark ? "#2C2C2E" : "#EEEEEF";
+    theme.muted = isDark ? "#2C2C2E" : "#EEEEEF";
+    theme.secondary = isDark ? theme.muted : "#E3E3E8";  // buttons without a line stand out from pages by it
     theme.onSecondary = theme.foreground;
     theme.mutedText = isDark ? "#8D8D93" : "#8A8A8E";
     theme.destructive = isDark ? "#FF453A" : "#FF3B30";
@@ -81,7 +82,7 @@ Theme iosTheme(bool isDark) {
 
 // Small texts have to be readable on every surface.
 void makeReadable(Theme& theme) {
-    theme.mutedText = readableOn(theme.muted, theme.mutedText);
+    theme.mutedText = readableOn(theme.secondary, theme.mutedText);
     const AccessibleAccent destructive = pickAccessibleAccent(theme.destructive, theme.card);
     theme.destructive = destructive.accent;
     theme.onDestructive = destructive.onAccent;

@@ -43,10 +43,10 @@ private:
 class CutLine final : public QWidget {
 public:
     explicit CutLine(QWidget* parent) : QWidget{parent} { setAttribute(Qt::WA_TransparentForMouseEvents); }
-    QColor color;
+    QBrush fill;
 
 protected:
-    void paintEvent(QPaintEvent*) override { QPainter{this}.fillRect(rect(), color); }
+    void paintEvent(QPaintEvent*) override { QPainter{this}.fillRect(rect(), fill); }
 };
 
 // Clips what is scrolled.
@@ -144,16 +144,29 @@ public:
     }
 
     void placeCuts() {
-        const Border& cut = view().cut;
-        placeCut(topCut_, cut.edges & Qt::TopEdge && offset_ > 0, 0);
-        placeCut(bottomCut_, cut.edges & Qt::BottomEdge && offset_ < end() - 1, size().height() - cut.width);
+        placeCut(firstCut_, isVertical() ? Qt::TopEdge : Qt::LeftEdge, offset_ > 0);
+        placeCut(lastCut_, isVertical() ? Qt::BottomEdge : Qt::RightEdge, offset_ < end() - 1);
     }
-    void placeCut(QPointer<CutLine>& line, bool isCut, double at) {
-        isCut &= view().cut.color.isValid();
+    static QBrush fadeTo(Qt::Edge edge, const Border& cut) {
+        QColor clear = cut.color;
+        clear.setAlpha(0);
+        QLinearGradient fade{0, 0, cut.width, 0};
+        fade.setColorAt(0, edge == Qt::LeftEdge ? cut.color : clear);
+        fade.setColorAt(1, edge == Qt::LeftEdge ? clear : cut.color);
+        return fade;
+    }
+    void placeCut(QPointer<CutLine>& line, Qt::Edge edge, bool goesOn) {
+        const Border& cut = view().cut;
+        const bool isCut = goesOn && cut.edges & edge && cut.color.isValid();
         if (!line && !isCut) return;
         if (!line) line = new CutLine{widget()};
-        line->color = view().cut.color;
-        line->setGeometry(QRectF{0, at, size().width(), view().cut.width}.toRect());
+        QRectF area{{}, size()};
+        if (edge == Qt::TopEdge) area.setBottom(cut.width);
+        if (edge == Qt::LeftEdge) area.setRight(cut.width);
+        if (edge == Qt::BottomEdge) area.setTop(area.bottom() - cut.width);
+        if (edge == Qt::RightEdge) area.setLeft(area.right() - cut.width);
+        line->fill = isVertical() ? QBrush{cut.color} : fadeTo(edge, cut);
+        line->setGeometry(area.toRect());
         line->setVisible(isCut);
         line->raise();
         line->update();
@@ -278,7 +291,7 @@ private:
 
     QPointer<Surface<QWidget>> content_;
     QPointer<ScrollBar> bar_;
-    QPointer<CutLine> topCut_, bottomCut_;
+    QPointer<CutLine> firstCut_, lastCut_;
     Timer glide_;
     double offset_ = 0, awaited_ = 0, knownEnd_ = 0, knownLength_ = -1;
 };
@@ -307,8 +320,7 @@ void Viewport::wheelEvent(QWheelEvent* event) {
     auto& scroll = static_cast<ScrollPart&>(part);
     const QPointF pixels = event->pixelDelta(), steps = QPointF{event->angleDelta()} / 120 * wheelStep;
     const QPointF move = pixels.isNull() ? steps : pixels;
-    const bool isSideways = event->modifiers() & Qt::ShiftModifier;
-    const double wanted = scroll.isVertical() ? move.y() : (isSideways ? move.y() : 0) + move.x();
+    const double wanted = scroll.isVertical() ? move.y() : move.y() + move.x();
     const double before = scroll.offset();
     if (wanted != 0) scroll.scrollTo(before - wanted);
     event->setAccepted(scroll.offset() != before);  // at its end, what lies around it scrolls

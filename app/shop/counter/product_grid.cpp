@@ -10,6 +10,7 @@
 #include "app/shop/counter/basket_line_card.h"
 #include "app/shop/counter/stock_in_sight.h"
 #include "app/shop/counter/trade_in.h"
+#include "engine/views/tab_stops.h"
 
 namespace {
 
@@ -185,16 +186,17 @@ class ProductGrid::State : public ViewState<ProductGrid> {
     }
 
     View kinds(const SellableArticles& articles, bool isKnown) {
-        ChipRow row{.isChoice = true};
+        Wrap row{.gap = gap8, .rowGap = gap8};
         const auto add = [&](const QString& label, std::optional<Rayon> kind, qsizetype count) {
-            row.chips.push_back(ChoicePill{.label = label.contains('%') ? label.arg(formatCount(double(count))) : label,
-                                           .isSelected = kind_ == kind,
-                                           .look = ChipLook::Filter,
-                                           .onTap = [this, kind] { narrowTo(search().text(), kind); }});
+            row.children.push_back(
+                ChoicePill{.label = label.contains('%') ? label.arg(formatCount(double(count))) : label,
+                           .isSelected = kind_ == kind,
+                           .look = ChipLook::Filter,
+                           .onTap = [this, kind] { narrowTo(search().text(), kind); }});
         };
         add(isKnown ? "Tous (%1)" : "Tous", std::nullopt, std::ssize(articles));
         for (const auto& [kind, count] : countByKind(articles)) add(lookOf(kind).label + " %1", kind, count);
-        return row;
+        return TabGroup{.child = row, .isChoice = true};
     }
 
     View products(Context& context, const Loaded<StockToSell>& stock, const SellableArticles& articles) {

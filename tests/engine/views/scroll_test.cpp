@@ -116,6 +116,13 @@ TEST(Scroll, AsksForMoreAgainWhenTheListHasBegunAnew) {
     EXPECT_EQ(asked, 4) << "the first time may have come to nothing";
 }
 
+static void turnWheel(QWidget& over) {
+    const QPoint at = over.rect().center();
+    QWheelEvent wheel{at, over.mapToGlobal(at), {}, {0, -60}, {}, {}, Qt::NoScrollPhase, false};
+    QSpontaneKeyEvent::setSpontaneous(&wheel);  // or it would go no further than that
+    qApp->notify(&over, &wheel);
+}
+
 TEST(Scroll, ByTabOrWheelTheRightRowIsSeen) {
     Column rows;
     for (int i = 0; i < 40; ++i)
@@ -134,12 +141,18 @@ TEST(Scroll, ByTabOrWheelTheRightRowIsSeen) {
 
     app.hover("Ligne 8");
     const auto rowWidgets = app.stage().findChildren<QAbstractButton*>();
-    QWidget* hovered = *std::ranges::find_if(rowWidgets, &QWidget::underMouse);
-    const QPoint at = hovered->rect().center();
-    QWheelEvent wheel{at, hovered->mapToGlobal(at), {}, {0, -60}, {}, {}, Qt::NoScrollPhase, false};
-    QSpontaneKeyEvent::setSpontaneous(&wheel);  // or it would go no further than the row
-    qApp->notify(hovered, &wheel);
+    turnWheel(**std::ranges::find_if(rowWidgets, &QWidget::underMouse));
     EXPECT_TRUE(app.shows("Ligne 9 sous la souris"));
+}
+
+TEST(Scroll, AStripFollowsTheWheelToItsEnd) {
+    const ScrollControl strip, page;
+    const View chips = Tap{.onTap = [] {}, .child = Box{.width = 340, .height = 30}};
+    const Scroll row{.direction = Qt::Horizontal, .control = strip, .child = chips};
+    TestApp app{Scroll{.control = page, .child = Column{.children = {row, Box{.height = 900}}}}, {}, {300, 400}};
+    for (int i = 0; i < 3; ++i) turnWheel(*app.stage().findChild<QAbstractButton*>());
+    EXPECT_EQ(strip.offset(), 40);
+    EXPECT_GT(page.offset(), 0) << "then the page goes on";
 }
 
 TEST(Scroll, KeysThatGoFarTakeAlongTheRowThatHasTheFocus) {
