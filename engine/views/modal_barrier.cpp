@@ -5,6 +5,7 @@
 
 #include "engine/views/stage.h"
 #include "engine/views/surface.h"
+#include "engine/views/tab_stops.h"
 
 class PositionedPart final : public WrappingPart<Positioned> {
     void shown(const Positioned*) override {
@@ -159,6 +160,22 @@ private:
         widget()->setGeometry(widget()->parentWidget()->rect());
         widget()->show();
         widget()->setFocus(Qt::PopupFocusReason);
+        if (stage().isUsedByKeys())
+            stage().afterFrame([context = context()] {
+                if (context.isShown()) static_cast<ModalBarrierPart*>(context.part())->enterChoices();
+            });
+    }
+
+    // Whoever opens choices by a key goes on with the first of them. Fields and the buttons of a question take the
+    // focus themselves, if they want it.
+    void enterChoices() {
+        const auto stops = tabStopsWithin(*this);
+        const bool isTaken = std::ranges::count(stops, stage().focusWidget()) > 0;
+        const bool hasField = std::ranges::any_of(
+            stops, [](const QWidget* stop) { return stop->testAttribute(Qt::WA_InputMethodEnabled); });
+        const Part* rows = stage().findInFront([](const Part& part) { return part.shows(typeid(ArrowRows)); });
+        const auto choices = rows ? tabStopsWithin(*rows) : std::vector<QWidget*>{};
+        if (!isTaken && !hasField && !choices.empty()) choices.front()->setFocus(Qt::TabFocusReason);
     }
 
     void shown(const ModalBarrier* previous) override {

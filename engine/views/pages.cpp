@@ -79,10 +79,8 @@ class PageStack::State final : public ViewState<PageStack> {
 
     // Also when a menu beside the pages has the focus: after a choice there the user goes on in the page.
     void giveUpFocus(quint64 key) {
-        Stage& stage = context().part()->stage();
-        QWidget* now = stage.window()->focusWidget();
-        if (now && context().part()->holds(*now)) focused_[key] = now;
-        stage.beginTabsIn(context());
+        focused_[key] = shownPage().widget()->focusWidget();
+        context().part()->stage().beginTabsIn(context());
     }
     void takeFocusBack(quint64 key) {
         const auto known = focused_.find(key);
@@ -93,11 +91,12 @@ class PageStack::State final : public ViewState<PageStack> {
     }
 
     void sayTitle() {
-        afterFrame([this] {
-            const auto& shown = context().part()->children().front()->children();
-            const bool isBelowLeaving = passing_ && passing_->isAbove;
-            announce(context(), titleOf(*shown[shown.size() - (isBelowLeaving ? 2 : 1)]));
-        });
+        afterFrame([this] { announce(context(), titleOf(shownPage())); });
+    }
+    const Part& shownPage() {
+        const auto& shown = context().part()->children().front()->children();
+        const bool isBelowLeaving = passing_ && passing_->isAbove;
+        return *shown[shown.size() - (isBelowLeaving ? 2 : 1)];
     }
 
     struct Passing {

@@ -232,6 +232,7 @@ bool Stage::eventFilter(QObject* receiver, QEvent* event) {
         pointer_ = static_cast<QSinglePointEvent*>(event)->globalPosition();
     const bool isPress = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
     const bool isTyping = type == QEvent::KeyPress || type == QEvent::InputMethod;
+    if (isPress || isTyping) isUsedByKeys_ = isTyping;
     if (!isPress && !isTyping && type != QEvent::MouseMove && type != QEvent::MouseButtonRelease &&
         type != QEvent::ToolTip)
         return false;
@@ -328,6 +329,8 @@ void Stage::beginTabsIn(const Context& part) {
     lastFocus_ = {};
     tabsBegin_ = part;
 }
+
+bool Stage::isUsedByKeys() const { return isUsedByKeys_; }
 
 void Stage::rememberFocus() {
     QWidget* current = window()->focusWidget();

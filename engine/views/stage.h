@@ -24,6 +24,7 @@ public:
     void giveFocus(QWidget& widget);                // now, or as soon as it can be used
     QWidget* focusOwner() const;                    // who has it, or gets it back as soon as it can be used
     void beginTabsIn(const Context& part);          // gives the focus to nobody: the next Tab leads there
+    bool isUsedByKeys() const;                      // at the last press
     int builds() const { return builds_; }          // parts built so far
 
     // Searches the parts that hear keys now, as those of a dialog do and those of the page below it don't: in a Stack
@@ -73,6 +74,7 @@ private:
     } lastClick_;
     int builds_ = 0;
     bool isFrameDue_ = false;
+    bool isUsedByKeys_ = false;
     bool hasMoved_ = false;       // a widget since the last frame
     QPointF pointer_;             // on the screen
     std::unique_ptr<Root> root_;  // last, as parts use all of the above until they are gone

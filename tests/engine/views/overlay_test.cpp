@@ -6,6 +6,7 @@
 
 #include "engine/views/field.h"
 #include "engine/views/layout.h"
+#include "engine/views/tab_stops.h"
 #include "engine/views/tap.h"
 #include "tests/support/test_app.h"
 
@@ -162,6 +163,25 @@ QPointF positionOf(const QString& text, const Part& from) {
 }
 
 }  // namespace
+
+TEST(Overlay, ChoicesOpenedByAKeyHaveTheFirstOneReadyForTheNextKey) {
+    Answers answers;
+    const auto choice = [](const QString& name) -> View {
+        return Measured{[name](Context& context, QSizeF) {
+            return button(name, [context, name] { closeOverlay(context, name); });
+        }};
+    };
+    const View choices = ArrowRows{Column{.children = {choice("Téléphones"), choice("Tablettes")}}};
+    TestApp app{OverlayHost{answers.opener("Que voulez-vous entrer ?", {.content = choices})}};
+    app.tap("Que voulez-vous entrer ?");
+    EXPECT_FALSE(app.focusIsOn("Téléphones")) << "the hand is at the mouse";
+    app.press("Escape");
+    app.tabTo("Que voulez-vous entrer ?");
+    app.press("Return");
+    EXPECT_TRUE(app.focusIsOn("Téléphones"));
+    app.press("Down, Return");
+    EXPECT_TRUE(app.waitUntil([&] { return answers.all() == QStringList{"rien", "Tablettes"}; }));
+}
 
 TEST(Overlay, APopoverStaysAtItsButtonAndInSight) {
     struct Case {

@@ -73,6 +73,17 @@ TEST(PageStack, TheFocusGoesOnInAPageThatAMenuOpened) {
     app.press("Tab");
     app.type("Oriva");
     EXPECT_EQ(app.valueOf("Article"), "Oriva") << "at its beginning, not where the field of the other page was";
+
+    app.type("Reste du menu", "accueil");
+    show({home});
+    const Page articles = page(3, other, Transition::none);
+    show({home, articles});
+    app.type("Article", "Kalyo");
+    app.type("Menu", "clients");
+    show({articles, home});
+    show({home, articles});
+    app.type(" K15");
+    EXPECT_EQ(app.valueOf("Article"), "Kalyo K15") << "where it was before it went to the menu";
 }
 
 TEST(PageStack, StacksWithinAStackLiveOn) {
