@@ -26,3 +26,8 @@ View InitialsAvatar::build(Context& context) const {
                 .clips = true,
                 .child = address ? Picture{.address = *address, .radius = corner, .placeholder = initials} : initials}};
 }
+
+View MiniAvatar::build(Context&) const {
+    const QColor mint{0xD7, 0xED, 0xE4}, darkGreen{0x00, 0x45, 0x2C};
+    return InitialsAvatar{.name = name, .photo = photo, .size = 16, .letters = 1, .fill = mint, .ink = darkGreen};
+}

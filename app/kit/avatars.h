@@ -13,3 +13,11 @@ struct InitialsAvatar {
     bool operator==(const InitialsAvatar&) const = default;
     View build(Context& context) const;
 };
+
+// In chips and lines of small text.
+struct MiniAvatar {
+    QString name;
+    QString photo = {};
+    bool operator==(const MiniAvatar&) const = default;
+    View build(Context& context) const;
+};

@@ -1,6 +1,7 @@
 #include "app/kit/list_page.h"
 
 #include "app/kit/chips.h"
+#include "app/kit/landmark.h"
 #include "app/kit/loading_effects.h"
 #include "app/kit/paging_footer.h"
 #include "app/kit/round_button.h"
@@ -54,13 +55,14 @@ QString reachOf(const ListPaging& paging) {
 View searchFurther(const ListPaging& paging) {
     return AppButton{.label = "Chercher plus loin", .look = ButtonLook::Outline, .onTap = paging.onMore};
 }
-View nothingFoundYet(const ListPaging& paging) {
+View nothingFoundYet(const ListPaging& paging, std::vector<View> ways) {
     if (paging.isLoading) return LoadingView{};
     if (!paging.error.isEmpty()) return loadFailure(paging.error, paging.onMore);
+    ways.insert(ways.begin(), searchFurther(paging));
     return MessageState{.icon = "search",
                         .title = "Rien trouvé pour l’instant",
                         .message = reachOf(paging),
-                        .actions = {searchFurther(paging)}};
+                        .actions = std::move(ways)};
 }
 // Below what was found among the loaded rows.
 View searchedSoFar(const ListPaging& paging) {
@@ -80,9 +82,9 @@ View insteadOfRows(const ListPage& page, bool isTable) {
         return isTable ? View{Provide<RowsToCome>{{expected}, page.rows.table}} : ListSkeleton{expected};
     }
     if (page.rows.count > 0) return {};
-    if (source.paging.unsearched > 0) return nothingFoundYet(source.paging);
+    MessageState none = isTable ? noMatchInTable(showingAll(page)) : noMatchInList(showingAll(page));
+    if (source.paging.unsearched > 0) return nothingFoundYet(source.paging, none.actions);
     if (isNarrowed(page)) {
-        MessageState none = isTable ? noMatchInTable(showingAll(page)) : noMatchInList(showingAll(page));
         if (!page.noMatch.isEmpty()) none.title = page.noMatchTitle, none.message = page.noMatch;
         return none;
     }
@@ -142,8 +144,19 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
     void updated(const NarrowListPage& previous) override {
         const ListPage& before = previous.page;
         if (before.side != list().side || isNarrowedOtherwise(before, list())) page_ = 1;
-        if (before.rows.count != list().rows.count || before.rows.source.paging.isLoading) hasAsked_ = false;
+        const bool hasOthers = before.rows.count != list().rows.count;
+        if (before.search.text.value != list().search.text.value || (hasOthers && scroll_.offset() == shownAt_))
+            afterFrame([this] { showFound(); });
+        if (hasOthers || before.rows.source.paging.isLoading) hasAsked_ = false;
         askForRows();
+    }
+
+    // In a low window they begin below its edge. They come a moment later than the words, and then move again, unless
+    // the user has.
+    void showFound() {
+        if (!list().search.text.isSet()) return;
+        scroll_.jumpTo(*found_);
+        shownAt_ = scroll_.offset();
     }
 
     const ListPage& list() const { return view().page; }
@@ -188,10 +201,11 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
         std::vector<View> actions = list().actions;
         if (isBesideTitle) actions.insert(actions.begin(), Box{.width = width / 2, .child = search});
         actions.push_back(refreshButton([this] { refresh(); }));
-        const View content = Box{
-            .padding = {gap16, gap12, gap16, context.find<CoveredBelow>().height + gap24},
-            .child = stacked(
-                {list().lead, filterRows(list()), list().summary, list().extra, rows(), pager(), list().foot}, gap12)};
+        const View extra = list().search.text.isSet() ? View{} : list().extra;  // Down leads to what was found
+        const View content =
+            Box{.padding = {gap16, gap12, gap16, context.find<CoveredBelow>().height + gap24},
+                .child = stacked({list().lead, filterRows(list()), list().summary, extra, rows(), pager(), list().foot},
+                                 gap12)};
         return stacked(
             {ScreenTopBar{
                  .title = list().title, .onBack = [context] { popOrGoDashboard(context); }, .actions = actions},
@@ -202,14 +216,14 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
     }
 
     View rows() {
-        if (const View instead = insteadOfRows(list(), false)) return instead;
+        if (const View instead = insteadOfRows(list(), false)) return Landmark{found_, instead};
         if (firstRow() == endRow()) return LoadingView{};
         const ListRows& rows = list().rows;
         std::vector<std::pair<QString, TileGroup>> groups;
         for (int i = firstRow(); i < endRow(); ++i) {
             const QString heading = rows.heading ? rows.heading(i) : QString{};
             if (groups.empty() || groups.back().first != heading) groups.push_back({heading, {}});
-            groups.back().second.tiles.push_back(rows.row(i));
+            groups.back().second.tiles.push_back(i == firstRow() ? Landmark{found_, rows.row(i)} : rows.row(i));
         }
         std::vector<View> shown;
         for (const auto& [heading, group] : groups)
@@ -235,6 +249,8 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
     }
 
     ScrollControl scroll_;
+    const std::shared_ptr<Context> found_ = std::make_shared<Context>();  // what comes first
+    double shownAt_ = -1;                                                 // the offset that brought it into sight
     int page_ = 1;
     bool hasAsked_ = false;  // once for what is missing, not at every rebuild
 };

@@ -97,9 +97,7 @@ View sellerRow(const PublicationModel& listing, const Theme& theme, const std::v
     const View name =
         Row{.gap = gap4,
             .children = {Shrinking{Text{seller.name, style}}, seller.isVerified ? View{VerifiedMark{}} : View{}}};
-    Row row{.gap = gap4,
-            .children = {InitialsAvatar{.name = seller.name, .photo = seller.photo, .size = 18, .letters = 1},
-                         Expanded{name}}};
+    Row row{.gap = gap4, .children = {MiniAvatar{seller.name, seller.photo}, Expanded{name}}};
     std::ranges::copy(atEnd, std::back_inserter(row.children));
     return row;
 }

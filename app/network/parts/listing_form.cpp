@@ -58,8 +58,7 @@ class BrandField::State final : public ViewState<BrandField> {
         return ChoicePill{
             .label = each.nom,
             .isSelected = isChosen,
-            .leading =
-                InitialsAvatar{.name = each.nom, .size = 16, .letters = 1, .fill = themeOf(context()).background},
+            .leading = MiniAvatar{each.nom},
             .isRefused = !brand().error().isEmpty(),
             .onTap = [this, isChosen, id = each.id] { choose(isChosen ? std::nullopt : std::optional{id}); }};
     }

@@ -8,8 +8,6 @@
 #include "app/kit/tables.h"
 #include "app/shop/parts/device_labels.h"
 #include "app/shop/services/imei.h"
-#include "app/shop/services/stock.h"
-#include "app/shop/stock/stock_actions.h"
 
 namespace {
 
@@ -73,15 +71,10 @@ View DeviceParkList::build(Context& context) const {
     const auto& park = context.watch(imeiRegisterProvider, search);
     const LoadState state = loadStateOf(park, "Le parc d’appareils n’a pas pu être chargé.");
     const auto retry = loadingAgain(context, imeiRegisterProvider, search);
-    MessageState noneYet{
+    const MessageState noneYet{
         .icon = "smartphone",
         .title = "Aucun appareil suivi",
         .message = "Enregistrez chaque téléphone par son IMEI : vous saurez d’où il vient et où il part."};
-    const auto& depot = context.watch(selectedStockProvider);
-    if (depot.hasData() && *depot)
-        noneYet.actions = {AppButton{.label = "Faire une entrée", .icon = "package-plus", .onTap = [context] {
-                                         start(moveStock(context, SensMouvement::entrer));
-                                     }}};
     const MessageState noMatch = noMatchInList([show] { show({}); });
 
     View content;

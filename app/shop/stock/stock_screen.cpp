@@ -1,5 +1,6 @@
 #include "app/shop/stock/pages.h"
 
+#include "app/kit/avatars.h"
 #include "app/kit/chips.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/figures.h"
@@ -52,27 +53,49 @@ ChipRow kindChips(const Context& page, std::optional<Rayon> shown, const std::ma
     return row;
 }
 
-ChipRow filterChips(const Context& page, const StockFilters& shown, const std::vector<BrandCount>& brands) {
-    ChipRow row;
-    const auto add = [&](const QString& label, const QString& icon, bool isSelected, const StockFilters& next) {
-        row.chips.push_back(ChoicePill{
-            .label = label, .isSelected = isSelected, .look = ChipLook::Filter, .icon = icon, .onTap = [page, next] {
+ChoicePill filterChip(const Context& page, const QString& label, bool isSelected, const StockFilters& next) {
+    return {.label = label, .isSelected = isSelected, .look = ChipLook::Filter, .onTap = [page, next] {
                 setFilters(page, next);
-            }});
-    };
+            }};
+}
+
+std::vector<View> stateChips(const Context& page, const StockFilters& shown) {
+    std::vector<View> chips;
     for (const FiltreStock state : membersOf<FiltreStock>()) {
         StockFilters next = shown;
         next.state = state;
-        add(labelOf(state), state == FiltreStock::seuil ? "triangle-alert" : "", shown.state == state, next);
+        ChoicePill chip = filterChip(page, labelOf(state), shown.state == state, next);
+        if (state == FiltreStock::seuil) chip.icon = "triangle-alert";
+        chips.push_back(chip);
     }
-    if (!brands.empty()) row.chips.push_back(FilterBarDivider{});
+    return chips;
+}
+
+std::vector<View> brandChips(const Context& page, const StockFilters& shown, const std::vector<BrandCount>& brands) {
+    StockFilters all = shown;
+    all.brandId.reset();
+    std::vector<View> chips;
+    if (!isWideLayout(page)) chips.push_back(filterChip(page, "Toutes", !shown.brandId, all));
     for (const auto& [brand, references] : brands) {
-        StockFilters next = shown;
+        StockFilters next = all;
         const bool isShown = shown.brandId == brand.id;
-        next.brandId = isShown ? std::nullopt : std::optional{brand.id};
-        add(brand.nom + " · " + formatCount(references), {}, isShown, next);
+        if (!isShown) next.brandId = brand.id;
+        ChoicePill chip = filterChip(page, brand.nom + " · " + formatCount(references), isShown, next);
+        chip.leading = MiniAvatar{brand.nom};
+        chips.push_back(chip);
     }
-    return row;
+    return chips;
+}
+
+// Brands have a row of their own in narrow windows, where few chips fit on one.
+View filterChips(const Context& page, const StockFilters& shown, const std::vector<BrandCount>& brands) {
+    std::vector<View> states = stateChips(page, shown);
+    if (brands.empty()) return ChipRow{states};
+    const std::vector<View> ofBrands = brandChips(page, shown, brands);
+    if (!isWideLayout(page)) return Column{.gap = gap8, .children = {ChipRow{states}, ChipRow{ofBrands}}};
+    states.push_back(FilterBarDivider{});
+    std::ranges::copy(ofBrands, std::back_inserter(states));
+    return ChipRow{states};
 }
 
 // --- totals; what isn't known yet reads "—"
@@ -229,8 +252,9 @@ class StockScreen::State : public ViewState<StockScreen> {
         const auto& session = context.watch(sessionProvider).session;
         const bool hasResults = session && !session->hasAccessList();
         ListFilter ofKind = filterBy(kind, kindChips(context, kind.value, counted.unitsByKind));
-        // An empty depot is empty for every kind, so the filter isn't to blame.
-        ofKind.isOn = ofKind.isOn && !counted.unitsByKind.empty();
+        // A depot without anything of a kind says so in a narrow window, and one without anything says that.
+        ofKind.isOn =
+            ofKind.isOn && (isWide ? !counted.unitsByKind.empty() : counted.unitsByKind.contains(*kind.value));
         return {
             .search = {"Rechercher un modèle…", chosenIn(context, stockFiltersProvider, &StockFilters::search), 250ms},
             .filters = {ofKind, filterBy(filters, filterChips(context, filters.value, counted.brands))},

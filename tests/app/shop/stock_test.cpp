@@ -80,6 +80,22 @@ TEST(Stock, IsNarrowedByTextKindAndState) {
     EXPECT_TRUE(app.shows(formatCount(count()) + " références au total"));
 }
 
+TEST(Stock, ASearchInALowWindowLeadsToWhatItFinds) {
+    StockApp app{logins::owner, {853, 440}};
+    app.find("Kalyo K35");
+    app.press("Down, Return");
+    EXPECT_TRUE(app.shows("Derniers mouvements"));
+    app.tap("Retour");
+    app.tap("Effacer la recherche");
+    const server::Id watches = std::ranges::find(app.shop().categories, "montre", &server::Category::slug)->id;
+    std::erase_if(app.shop().stock, [&](const server::StockItem& item) {
+        return server::find(app.shop().products, item.product)->category == watches;
+    });
+    app.tap("Actualiser");
+    app.tap("Montres…");
+    EXPECT_TRUE(app.shows("Rien en montres pour l’instant. Touchez « + » pour en entrer."));
+}
+
 TEST(Stock, APhoneIsSoldFromItsReferenceAndAllListsAgree) {
     StockApp app;
     const QString name = "Kalyo K35";
