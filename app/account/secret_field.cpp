@@ -17,6 +17,7 @@ class SecretField::State final : public ViewState<SecretField> {
         isPassword_ = !isPassword_;
         hasChanged_ = true;
         view().control.setText({});
+        view().control.forgetError();
         if (view().onKindChanged) view().onKindChanged(isPassword_);
         rebuild();
     }

@@ -22,6 +22,9 @@ TextFormatter atEnd(bool isRefused) {
     };
 }
 
+// The last digit has led on to the next code. A Tab out of habit comes too late then, and would skip that one.
+const Provider<bool> hasLedOnProvider{[](Ref&) { return false; }};
+
 struct CodeCell {
     QString digit;
     bool isOpen, isNext, hasFailed;
@@ -53,9 +56,17 @@ class CodeEntry::State : public ViewState<CodeEntry> {
 
     void typed(const QString& code) {
         const CodeEntry now = view();  // the callbacks may remove this entry
+        const Providers shared = providers();
         noteEntry(context());
         if (now.onChanged) now.onChanged(code);
-        if (now.onCompleted && code.size() == codeLength) now.onCompleted(code);
+        if (!now.onCompleted || code.size() != codeLength) return;
+        now.onCompleted(code);
+        shared.set(hasLedOnProvider, !now.control.hasFocus());
+    }
+    bool comesTooLate(const QKeyEvent& key) {
+        const bool hasLedOn = context().read(hasLedOnProvider);
+        providers().set(hasLedOnProvider, false);
+        return hasLedOn && key.key() == Qt::Key_Tab && view().control.text().isEmpty();
     }
 
     View build(Context&) override {
@@ -81,8 +92,9 @@ class CodeEntry::State : public ViewState<CodeEntry> {
         const View eye = IconOnlyButton{.icon = isOpen_ ? "eye-off" : "eye",
                                         .label = isOpen_ ? "Masquer le code" : "Afficher le code",
                                         .onTap = [this] { isOpen_ = !isOpen_, rebuild(); }};
+        const View watched = KeyWatch{[this](const QKeyEvent& key) { return comesTooLate(key); }, input};
         return FieldWithError{.label = entry.label,
-                              .field = Row{.gap = gap4, .children = {Expanded{input}, eye}},
+                              .field = Row{.gap = gap4, .children = {Expanded{watched}, eye}},
                               .help = entry.help,
                               .entry = entry.control};
     }

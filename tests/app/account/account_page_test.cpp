@@ -114,6 +114,11 @@ TEST(AccountPage, LeadsToTheOtherShop) {
 
 TEST_F(AccountDeletion, AsksForTheSecretCode) {
     ask();
+    app.tap("Supprimer définitivement");
+    EXPECT_TRUE(app.shows("Tapez votre code secret."));
+    app.tap("J’ai un ancien mot de passe");
+    EXPECT_TRUE(app.hides("Tapez votre code secret."));
+    app.tap("J’ai un code à 4 chiffres");
     app.type("9999");
     EXPECT_TRUE(app.shows("Code secret incorrect."));
     app.service.cutAnswer("DELETE /auth/compte", 1);

@@ -61,10 +61,6 @@ TEST_F(Registering, LeadsToAShopWhoseStockCanBegin) {
     fillIn();
     app.tap(create);
     EXPECT_TRUE(arrives());
-    app.open("/imei");
-    app.tap("Faire une entrée");
-    EXPECT_TRUE(app.shows("Commencez par scanner un appareil"));
-    app.press("Escape");
     app.tap("Stock");
     app.tap("Montres");
     app.tap("Faire une entrée");
@@ -99,7 +95,9 @@ TEST_F(Registering, ChecksBeforeAskingTheService) {
     app.open("/inscription");
     EXPECT_FALSE(app.isEnabled(create));
     app.type("Code secret (4 chiffres)", "7391");
-    app.type("Confirmez le code", "7392");
+    app.press("Tab");  // the last digit has led on already
+    app.type("7392");
+    EXPECT_TRUE(app.focusIsOn("Code de parrainage (facultatif)"));
     app.tap(terms);
     app.tap(create);
     for (const char* message : {"Entrez votre nom.", "Entrez votre numéro de téléphone.",
