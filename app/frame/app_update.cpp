@@ -109,6 +109,7 @@ class UpdateSlot::State final : public ViewState<UpdateSlot> {
     void opened() override {
         start(checkForUpdate());
         hourly_ = every(1h, [this] { start(checkForUpdate()); });
+        pages_ = providers().listen([this] { tell(); }, openPagesProvider);
     }
 
     // The update found last stays while the service can't be asked.
@@ -140,10 +141,14 @@ class UpdateSlot::State final : public ViewState<UpdateSlot> {
         co_return std::nullopt;
     }
 
-    // The bar moves all that lies below it, so it comes while nobody is about to click there.
+    // The bar moves all that lies below it, so it comes while nobody is about to click there: in a pause, or with the
+    // next page.
+    void tell() {
+        if (ready_ && !std::exchange(isTold_, true)) rebuild();
+    }
     void waitForRest() {
         rest_ = ready_ ? after(15min, [this] { installUnasked(); }) : Timer{};
-        pause_ = ready_ && !isTold_ ? after(30s, [this] { isTold_ = true, rebuild(); }) : Timer{};
+        pause_ = ready_ && !isTold_ ? after(30s, [this] { tell(); }) : Timer{};
     }
     // One wrong answer of the service would else have every shop install the same version without end.
     void installUnasked() {
@@ -193,6 +198,7 @@ class UpdateSlot::State final : public ViewState<UpdateSlot> {
     QString refused_;  // its installer can't be trusted: not fetched again in this run, for lines cost money
     bool isTold_ = false, isLooking_ = false, isInstalling_ = false;
     std::unique_ptr<InputWatch> input_;
+    Subscription pages_;
     Timer hourly_, rest_, pause_;
 };
 

@@ -18,6 +18,19 @@ std::vector<Destination> itemsFor(const Context& context) {
     return items;
 }
 
+// From one entry to the next the way back stays the same: it leads to where the user was before the first of them.
+void goFrom(const Context& context, const QString& path, const QString& next) {
+    goOrPush(context, next);
+    const auto items = itemsFor(context);
+    OpenPages pages = context.read(openPagesProvider);
+    const auto left =
+        std::ranges::find(pages.places, path, [](const auto& place) { return pathOf(place[0].location); });
+    const bool isEntry = path != dashboardPath && std::ranges::count(items, path, &Destination::path) > 0;
+    if (!isEntry || left == pages.places.end() || pathOf(pages.shown().location) != next) return;
+    std::rotate(pages.places.begin(), left, left + 1);
+    context.providers().set(openPagesProvider, pages);
+}
+
 // The entry that the mark of the floating bar was last at: on the next page it slides on from there.
 const Provider<int> lastMark{[](Ref&) { return -1; }};
 
@@ -158,8 +171,9 @@ View BottomBar::build(Context& context) const {
     const int selected = own == items.end() ? -1 : int(own - items.begin());
     Row buttons{.across = Across::Stretch};
     for (const Destination& item : items)
-        buttons.children.push_back(
-            Expanded{Layer{.child = ItemButton{item, item.path == path, isFloating, wayTo(context, item.path)}}});
+        buttons.children.push_back(Expanded{
+            Layer{.child = ItemButton{item, item.path == path, isFloating,
+                                      [context, from = path, to = item.path] { goFrom(context, from, to); }}}});
     if (!isFloating) {
         const Row menu{.along = Along::Center, .children = {Layer{.child = MenuButton{quickActions}}}};
         buttons.children.push_back(Expanded{Stack{{Pinned{.left = 0, .top = -8, .right = 0, .child = menu}}}});

@@ -157,7 +157,7 @@ View SectionHeaderBar::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const Destination* section = entryAbove(path);
     Row crumbs{.gap = gap8, .children = {Text{"Espace pro", {.color = theme.mutedText, .maxLines = 1}}}};
-    if (section) {
+    if (section && section->isPlace() && !isClosed(path)) {
         crumbs.children.push_back(Icon{"chevron-right", 14, theme.mutedText});
         crumbs.children.push_back(Shrinking{Text{section->label, {.weight = 500, .maxLines = 1}}});
     }

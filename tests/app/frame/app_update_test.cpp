@@ -9,7 +9,7 @@ namespace {
 const QString question = "GET /application/version";
 
 struct AppUpdate : testing::Test {
-    void offer(bool isMandatory = false, const QString& version = "1.0.37") {
+    void find(bool isMandatory = false, const QString& version = "1.0.37") {
         const Json update{{"disponible", true},
                           {"version", version},
                           {"url", "https://tolvi.invalid/Tolvi-Setup.exe"},
@@ -18,6 +18,9 @@ struct AppUpdate : testing::Test {
         clock.advance(1h);
         EXPECT_TRUE(app.waitUntil([&] { return installers.calls.contains("fetch " + version); }));
         EXPECT_TRUE(app.hides("…est prête")) << "somebody may be about to click below it";
+    }
+    void offer(bool isMandatory = false, const QString& version = "1.0.37") {
+        find(isMandatory, version);
         clock.advance(30s);
     }
     bool isStarted() const { return installers.calls.contains("start 1.0.37"); }
@@ -43,6 +46,16 @@ TEST_F(AppUpdate, WaitsUntilNobodyUsesTheProgram) {
     clock.advance(15min);
     EXPECT_TRUE(app.shows("Mise à jour en cours, Tolvi va se rouvrir…"));
     EXPECT_TRUE(isStarted());
+}
+
+TEST_F(AppUpdate, IsToldWithTheNextPageWhereSomebodyTypesAllDay) {
+    find();
+    clock.advance(29s);
+    app.press("Shift");
+    clock.advance(29s);
+    EXPECT_TRUE(app.hides("…est prête"));
+    app.open("/stock");
+    EXPECT_TRUE(app.shows("Tolvi 1.0.37 est prête"));
 }
 
 TEST_F(AppUpdate, LosesNothingThatWasTyped) {

@@ -26,6 +26,11 @@ TEST(NarrowFrame, TheBarLeavesNoPileOfPages) {
     app.tap("Tableau");
     EXPECT_EQ(app.location(), "/tableau-de-bord");
     EXPECT_EQ(openPlaces(app), 3);
+
+    app.open("/clients");
+    for (const char* tab : {"Stock", "Ventes"}) app.tap(tab);
+    app.tap("Retour");
+    EXPECT_EQ(app.location(), "/clients") << "where the user came from";
 }
 
 TEST(NarrowFrame, ASwipeFromTheEdgeOpensTheMenuByItsSpeedOrItsLength) {
