@@ -125,7 +125,9 @@ Task<void> readAccess(Providers providers) {
         failure = std::current_exception();
     }
     providers.set(isAccessReadProvider, false);
-    if (failure) std::rethrow_exception(failure);
+    if (!failure) co_return;
+    providers.set(refusedPathsProvider, {});  // the next refusal leads to another look
+    std::rethrow_exception(failure);
 }
 
 }  // namespace

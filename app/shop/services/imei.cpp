@@ -184,10 +184,9 @@ Task<void> learnModel(Providers providers, std::shared_ptr<KnownModels> known, Q
 
 Task<TacRecognition> recogniseModel(Providers providers, QString imei) {
     const auto known = providers.read(knownModelsProvider);
-    Json model = co_await known->find(imei.left(modelDigits));
-    if (model.is_null())
-        model = co_await askForModel(providers, known, imei);
-    else
-        start(learnModel(providers, known, imei));  // the answer is kept for the next time
-    co_return readTacRecognition(model);
+    const TacRecognition kept = readTacRecognition(co_await known->find(imei.left(modelDigits)));
+    // A model that the catalogue lacked may have been added since.
+    if (kept.variantes.empty()) co_return readTacRecognition(co_await askForModel(providers, known, imei));
+    start(learnModel(providers, known, imei));  // the answer is kept for the next time
+    co_return kept;
 }

@@ -103,12 +103,14 @@ const Loader<std::optional<DaySalesComparison>, QDate> salesOfTheDayProvider{
         const ApiClient client = watchShopData(ref);
         constexpr auto path = "/statistiques/evolution";
         constexpr int refused = 403;
-        if (isRefused(ref, path)) co_return std::nullopt;
+        const auto& session = ref.read(sessionProvider).session;
+        const bool isEmployee = session && session->hasAccessList();  // whose owner may keep the totals to himself
+        if (isEmployee && isRefused(ref, path)) co_return std::nullopt;
         try {
             co_return compareDays(
                 co_await client.get<std::vector<DailyStatsPoint>>(path, queryFor({day.addDays(-7), day})), day);
         } catch (const ApiException& failure) {
-            if (failure.statusCode != refused) throw;
+            if (!isEmployee || failure.statusCode != refused) throw;
         }
         co_return std::nullopt;
     }};

@@ -168,6 +168,16 @@ TEST(Dashboard, LeadsToTheDepotWhereGoodsAreShort) {
     EXPECT_TRUE(app.isSelected("Réserve"));
 }
 
+TEST(Dashboard, ARefusalIsNotTheLastWordForAnOwner) {
+    DashboardApp app;
+    app.service.failWith(403, "GET /statistiques/evolution");
+    app.enter();
+    EXPECT_TRUE(app.shows("Les ventes du jour n’ont pas pu être chargées."));
+    app.service.behave();
+    app.tap("Réessayer");
+    EXPECT_TRUE(app.shows("Hier : …"));
+}
+
 TEST(Dashboard, ANewShopBeginsWithItsStock) {
     DashboardApp app;
     server::Shop& shop = app.shop();
