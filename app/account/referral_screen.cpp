@@ -48,13 +48,15 @@ View line(const QString& icon, const QString& text, const Theme& theme) {
 }
 
 View howItWorks(const std::optional<QString>& sponsor, const Theme& theme) {
+    const char* where =
+        theme.isTouch ? "Il apparaît alors dans vos filleuls, ci-dessous." : "Il apparaît alors dans vos filleuls.";
     return BorderedCard{
         .title = "Comment ça marche",
         .child = Column{
             .gap = gap8,
             .children = {line("send", "Donnez votre code à un confrère revendeur.", theme),
                          line("pencil", "Il le saisit à son inscription, dans « Code de parrainage ».", theme),
-                         line("users", "Il apparaît alors dans vos filleuls.", theme),
+                         line("users", where, theme),
                          sponsor ? line("user", "Vous avez été parrainé par " + *sponsor + ".", theme) : View{}}}};
 }
 

@@ -20,16 +20,21 @@ bool hasAllAreas(const TeamMember& member, const Team& team) {
     return isInCharge || (!team.accessLabels.empty() && std::ranges::all_of(team.accessLabels, isOpen));
 }
 
-View areaBadges(const TeamMember& member, const Team& team) {
-    std::vector<View> badges;
+// Nothing when there are none.
+QStringList areasOf(const TeamMember& member, const Team& team) {
+    if (hasAllAreas(member, team)) return {"Tous les accès"};
+    QStringList areas;
     for (const QString& key : member.acces)
         for (const auto& [known, label] : team.accessLabels)
-            if (known == key) badges.push_back(AppBadge{label.isEmpty() ? key : label});
-    if (hasAllAreas(member, team))
-        badges = {AppBadge{"Tous les accès"}};
-    else if (badges.empty())
-        badges = {AppBadge{.label = "Aucun accès", .variant = BadgeVariant::Destructif}};
-    return Wrap{.gap = gap4, .rowGap = gap4, .children = badges};
+            if (known == key) areas << (label.isEmpty() ? key : label);
+    return areas;
+}
+
+View areaBadges(const QStringList& areas) {
+    Wrap badges{.gap = gap4, .rowGap = gap4};
+    for (const QString& area : areas) badges.children.push_back(AppBadge{area});
+    if (areas.isEmpty()) badges.children = {AppBadge{.label = "Aucun accès", .variant = BadgeVariant::Destructif}};
+    return badges;
 }
 
 // --- one member
@@ -78,6 +83,7 @@ class MemberCard::State : public ViewState<MemberCard> {
     View build(Context& context) override {
         const auto& [page, team, member] = view();
         const Theme& theme = themeOf(context);
+        const QStringList areas = areasOf(member, team);
         const TextStyle phoneStyle{
             .size = theme.text.small, .color = theme.mutedText, .maxLines = 1, .equalFigures = true};
         const View who =
@@ -89,27 +95,35 @@ class MemberCard::State : public ViewState<MemberCard> {
             .children = {InitialsAvatar{.name = member.nom, .photo = member.photo.value_or("")}, Expanded{who}, rank}};
         const double besideActions = theme.isTouch ? 0 : IconOnlyButton::side(ButtonSize::Small, theme);
         const View below = Box{.minHeight = besideActions,
-                               .child = Row{.gap = gap8, .children = {Expanded{areaBadges(member, team)}, actions()}}};
-        return BorderedCard{.child = Column{.gap = gap12, .children = {head, below}}};
+                               .child = Row{.gap = gap8, .children = {Expanded{areaBadges(areas)}, actions()}}};
+        const QString access = areas.isEmpty() ? "aucun accès" : areas.join(", ");
+        return BorderedCard{
+            .onTap = actionIf(theme.isTouch && isReady(), [this] { start(edit()); }),
+            .spokenLabel = QStringList{"Modifier " + member.nom, rankOf(member), member.telephone, access}.join(", "),
+            .child = Column{.gap = gap12, .children = {head, below}}};
+    }
+
+    // A member who was just added has no id until the team is loaded again.
+    bool isReady() const {
+        const TeamMember& member = view().member;
+        return !member.proprietaire && member.id > 0 && !isOpening_ && !isRemoving_;
     }
 
     View actions() {
         const TeamMember& member = view().member;
         if (member.proprietaire) return {};
-        // A member who was just added has no id until the team is loaded again.
-        const bool isReady = member.id > 0 && !isOpening_ && !isRemoving_;
         const AppButton change{.label = "Modifier",
                                .look = ButtonLook::Outline,
                                .size = ButtonSize::Small,
                                .isBusy = isOpening_,
                                .spokenLabel = "Modifier " + member.nom,
-                               .onTap = actionIf(isReady, [this] { start(edit()); })};
+                               .onTap = actionIf(isReady(), [this] { start(edit()); })};
         const IconOnlyButton remove{.icon = "user-minus",
                                     .label = "Retirer " + member.nom,
                                     .look = ButtonLook::DestructiveGhost,
                                     .size = ButtonSize::Small,
                                     .isBusy = isRemoving_,
-                                    .onTap = actionIf(isReady, [this] { start(this->remove()); })};
+                                    .onTap = actionIf(isReady(), [this] { start(this->remove()); })};
         return Row{.gap = gap4, .children = {change, remove}};
     }
 

@@ -7,6 +7,7 @@
 #include "app/kit/contact_sheet.h"
 #include "app/kit/screen.h"
 #include "app/kit/text_fields.h"
+#include "engine/views/layer.h"
 
 namespace {
 
@@ -145,7 +146,8 @@ class AccountPage::State final : public ViewState<AccountPage> {
             ActionTile tile = action.tile;
             tile.onTap = [this, action] { start(carryOut(action)); };
             if (busy_ == action.work) tile.trailing = Spinner{16, themeOf(context()).mutedText};
-            group.tiles.push_back(tile);
+            const bool rests = busy_ && busy_ != action.work;
+            group.tiles.push_back(Layer{.opacity = rests ? 0.5 : 1.0, .takesInput = !rests, .child = tile});
         }
         return PageSection{{.title = "Gestes du support"}, group};
     }

@@ -18,8 +18,11 @@ View templateRow(const Context& page, const ShopTemplate& known) {
                       .leading = InitialsAvatar{.name = known.boutique, .photo = known.logo}};
     if (known.boutiqueId)
         row.onTap = [page, shop = *known.boutiqueId, name = known.boutique] {
-            const auto fetch = [shop](Providers providers) { return fetchTemplatePdf(providers, shop); };
-            start(openSamplePreview(page, "Facture de " + name, fetch));
+            start(openSamplePreview(page,
+                                    {.title = "Facture de " + name,
+                                     .documentName = QString{"apercu-modele-%1.pdf"}.arg(shop),
+                                     .fetch = [shop](Providers providers) { return fetchTemplatePdf(providers, shop); },
+                                     .failure = "L’aperçu n’a pas pu s’ouvrir."}));
         };
     return row;
 }

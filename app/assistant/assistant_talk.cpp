@@ -114,7 +114,7 @@ View greeting(Context& context) {
 
 View AssistantTalk::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    if (exchanges.empty() && !isAnswering) return Aligned{.child = greeting(context)};
+    if (exchanges.empty() && !isAnswering) return Aligned{.child = Scroll{.child = greeting(context)}};
     Column all{.gap = gap12, .children = {Row{.along = Along::Center, .children = {pill("Aujourd’hui", theme)}}}};
     for (const Exchange& exchange : exchanges)
         all.children.push_back(

@@ -49,7 +49,12 @@ void openInvoice(const Context& from, qint64 id);
 
 // How documents look to a client, drawn by the service for a sample: the shop's own, or those of any template.
 Task<void> openInvoiceTemplatePreview(Context from);
-Task<void> openSamplePreview(Context from, QString title, std::function<Task<QByteArray>(Providers providers)> fetch);
+struct SamplePreview {
+    QString title, documentName;
+    std::function<Task<QByteArray>(Providers providers)> fetch;
+    QString failure = "L’aperçu n’a pas pu être chargé.";
+};
+Task<void> openSamplePreview(Context from, SamplePreview sample);
 
 // --- money
 

@@ -71,7 +71,7 @@ View FigureTile::build(Context& context) const {
     return BorderedCard{.padding = isProminent ? Insets{gap16} : usualPadding,
                         .fill = isProminent ? prominentFill(theme) : QBrush{},
                         .onTap = onTap,
-                        .spokenLabel = onTap ? label + " : " + value : QString{},
+                        .spokenLabel = onTap ? label + " : " + value + " " + caption : QString{},
                         .child = Column{.gap = 2, .children = {heading, figure, below}}};
 }
 

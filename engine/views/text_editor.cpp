@@ -178,7 +178,8 @@ protected:
         QFocusEvent withoutSelecting{QEvent::FocusIn, Qt::OtherFocusReason};
         Widget::focusInEvent(isEntered ? &withoutSelecting : event);
         if (isEntered) selectSoon({value_->text, 0, int(value_->text.size())});
-        if (reason == Qt::OtherFocusReason) selectSoon(*value_);  // Qt has dropped the selection
+        const bool isBack = reason == Qt::OtherFocusReason || reason == Qt::PopupFocusReason;
+        if (isBack) selectSoon(*value_);  // Qt has dropped the selection
         showCaret();
         owner_.focusMoved(event->reason());
     }

@@ -75,8 +75,14 @@ struct PictureSheet {
 class PictureSheet::State final : public ViewState<PictureSheet> {
     void opened() override {
         writeCaption();
-        const auto address = resolveMediaUrl(photosOf(view().listing).value(0));
+        fetchPhoto();
+    }
+    std::optional<QString> photoAddress() const { return resolveMediaUrl(photosOf(view().listing).value(0)); }
+
+    void fetchPhoto() {
+        const auto address = photoAddress();
         if (!address) return receive({});
+        isReady_ = false;
         const PictureUse use{*address, (pictureSize * sharpness).toSize()};
         const auto& source = context().read(pictureSourceProvider);
         const QImage known = source->cached(use);
@@ -101,6 +107,10 @@ class PictureSheet::State final : public ViewState<PictureSheet> {
     Task<void> sharePicture() {
         const QString name = QString{"tolvi_annonce_%1.png"}.arg(view().listing.id);
         try {
+            if (photo_.isNull() && photoAddress()) {
+                fetchPhoto();  // for the next attempt
+                throw std::runtime_error{"the photo couldn't be fetched"};
+            }
             const QImage picture = pictureOf(picture_, sharpness).toImage();
             const QByteArray file = co_await offLoop<QByteArray>([picture] { return pngOf(picture); });
             QGuiApplication::clipboard()->setText(caption_.trimmed());

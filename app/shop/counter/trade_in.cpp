@@ -183,8 +183,9 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
         const Theme& theme = themeOf(context());
         const View title =
             FieldWithError{.field = Text{heading, {.size = theme.text.large, .weight = 600}}, .entry = listed_};
-        Column asked{.gap = gap24, .children = {*model_ ? View{} : entry, ModelPickerField{.model = model_}}};
-        if (*model_) asked.children.insert(asked.children.end(), {number, conditions, defects(), add});
+        const Column asked{.gap = gap24,
+                           .children = {*model_ ? View{} : entry, ModelPickerField{.model = model_},
+                                        *model_ ? View{number} : View{}, conditions, defects(), add}};
         return Column{.gap = gap24, .children = {title, asked}};
     }
 

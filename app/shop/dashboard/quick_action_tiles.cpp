@@ -77,7 +77,7 @@ View QuickActionTiles::build(Context& context) const {
         constexpr double roomForTitles = 700;
         const bool isRoomy = room.width() >= roomForTitles;
         const double gap = isRoomy ? gap12 : gap8;
-        Grid grid{.columns = int(actions.size()), .gap = gap, .rowGap = gap};
+        Grid grid{.columns = int(quickActions.size()), .gap = gap, .rowGap = gap};
         for (const QuickAction& action : actions)
             grid.children.push_back(
                 keyed(action.path, BorderedCard{.padding = isRoomy ? Insets{gap12} : Insets{gap4, gap12},

@@ -36,8 +36,7 @@ struct Sheet {
 };
 
 struct TemplatePreview {
-    QString title;
-    std::function<Task<QByteArray>(Providers providers)> fetch;
+    SamplePreview sample;
     class State;
 };
 
@@ -49,11 +48,11 @@ class TemplatePreview::State : public ViewState<TemplatePreview> {
         become({.isLoading = true});
         LoadState outcome;
         try {
-            document_ = co_await view().fetch(providers());
+            document_ = co_await view().sample.fetch(providers());
             for (int page = 0, count = 1; page < std::min(count, mostPages) && isShown(); ++page)
                 count = co_await draw(document_, page);
         } catch (...) {
-            outcome.error = failureMessage(std::current_exception(), "L’aperçu n’a pas pu être chargé.");
+            outcome.error = failureMessage(std::current_exception(), view().sample.failure);
         }
         become(outcome);
     }
@@ -74,7 +73,7 @@ class TemplatePreview::State : public ViewState<TemplatePreview> {
     Task<void> print() {
         const auto busy = markMeanwhile(isPrinting_);
         try {
-            co_await printDocument(view().title, document_);
+            co_await printDocument(view().sample.documentName, document_);
         } catch (const std::exception& failure) {
             qDebug().noquote() << "Aperçu non imprimé :" << failure.what();
             showToast(context(), {.title = "Le document n’a pas pu être préparé.", .isFailure = true});
@@ -89,7 +88,7 @@ class TemplatePreview::State : public ViewState<TemplatePreview> {
     View build(Context&) override {
         const View rest = state_ == LoadState{} ? View{} : whileLoading(state_, [this] { start(load()); });
         const View content = Column{.gap = gap16, .children = {formats(), sheets(), rest}};
-        return TitledSection{.title = view().title, .body = pages_.empty() ? rest : PageBody{content}};
+        return TitledSection{.title = view().sample.title, .body = pages_.empty() ? rest : PageBody{content}};
     }
 
     View formats() {
@@ -125,10 +124,11 @@ class TemplatePreview::State : public ViewState<TemplatePreview> {
 
 }  // namespace
 
-Task<void> openSamplePreview(Context from, QString title, std::function<Task<QByteArray>(Providers)> fetch) {
-    co_await pushPage(from, TemplatePreview{std::move(title), std::move(fetch)});
+Task<void> openSamplePreview(Context from, SamplePreview sample) {
+    co_await pushPage(from, TemplatePreview{std::move(sample)});
 }
 
 Task<void> openInvoiceTemplatePreview(Context from) {
-    return openSamplePreview(from, "Aperçu de ma facture", fetchSamplePdf);
+    const QString title = "Aperçu de ma facture";
+    return openSamplePreview(from, {title, title, fetchSamplePdf});
 }

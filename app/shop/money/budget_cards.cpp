@@ -239,7 +239,7 @@ View expenseRow(const Context& card, const ExpenseModel& expense) {
     return keyed(quint64(expense.id),
                  MoneyRow{.way = MoneyRow::Way::Out,
                           .title = expense.motif,
-                          .facts = {formatDateDayMonthYear(expense.date), paymentLabel(expense.mode),
+                          .facts = {formatDateDayMonthYear(expense.date), labelOf(paymentMethodOf(expense.mode)),
                                     isBeingCancelled ? "annulation…" : ""},
                           .amount = "−" + formatMoney(expense.montant),
                           .onCancel = actionIf(isRecorded && !isBeingCancelled,
@@ -277,7 +277,7 @@ struct FigureRow {
                               : Text{subtitle, {.size = theme.text.small, .color = theme.mutedText, .maxLines = 2}};
         const View first = Row{.gap = gap12,
                                .across = Across::Baseline,
-                               .children = {Expanded{Text{title, {.weight = 500, .maxLines = 1}}},
+                               .children = {Expanded{Text{title, {.weight = 500, .maxLines = 2}}},
                                             Text{amount, {.weight = 600, .maxLines = 1, .equalFigures = true}}}};
         const View arrow = location.isEmpty() ? View{} : Icon{"chevron-right", 16, theme.mutedText};
         const View row =

@@ -11,6 +11,7 @@
 namespace {
 
 struct FreePaymentForm {
+    bool isPage = false;
     class State;
 };
 
@@ -30,21 +31,28 @@ class FreePaymentForm::State : public ViewState<FreePaymentForm> {
                                   .notes = notes_.text(),
                                   .begun = form_.begun()};
         const auto recorded = co_await form_.save([this, payment] { return recordFreePayment(providers(), payment); });
-        if (recorded && isShown()) closeOverlay(context(), true);
+        if (!recorded || !isShown()) co_return;
+        if (view().isPage)
+            popPage(context(), true);
+        else
+            closeOverlay(context(), true);
     }
 
     View build(Context&) override {
-        return FormSheet{
-            .title = "Nouveau paiement",
-            .subtitle = "Un règlement libre. Ceux d’une vente ou d’une dette se saisissent depuis leur fiche.",
-            .fields = {EitherField{"J’encaisse", "Je décaisse", isIncoming_},
-                       AmountInputField{
-                           .label = inCurrency("Montant"), .control = amount_, .hint = "25000", .takesFocus = true},
-                       PaymentMethodPicker{.label = "Mode", .method = method_},
-                       ClientPickerField{.client = client_, .placeholder = "Aucun client", .isOptional = true},
-                       details()},
-            .form = &form_,
-            .onSave = [this] { start(save()); }};
+        const char* title = "Nouveau paiement";
+        const char* subtitle = "Un règlement libre. Ceux d’une vente ou d’une dette se saisissent depuis leur fiche.";
+        const std::function<void()> save = [this] { start(this->save()); };
+        if (view().isPage)
+            return FormPage{.title = title, .subtitle = subtitle, .fields = fields(), .form = form_, .onSave = save};
+        return FormSheet{.title = title, .subtitle = subtitle, .fields = fields(), .form = &form_, .onSave = save};
+    }
+
+    std::vector<View> fields() {
+        return {
+            EitherField{"J’encaisse", "Je décaisse", isIncoming_},
+            AmountInputField{.label = inCurrency("Montant"), .control = amount_, .hint = "25000", .takesFocus = true},
+            PaymentMethodPicker{.label = "Mode", .method = method_},
+            ClientPickerField{.client = client_, .placeholder = "Aucun client", .isOptional = true}, details()};
     }
 
     View details() {
@@ -71,5 +79,7 @@ class FreePaymentForm::State : public ViewState<FreePaymentForm> {
 }  // namespace
 
 Task<void> openFreePaymentForm(Context from) {
-    if (co_await showAdaptiveSheet<bool>(from, FreePaymentForm{})) showToast(from, {"Paiement enregistré."});
+    const FreePaymentForm form{.isPage = !isWideLayout(from)};
+    Task<std::optional<bool>> answer = form.isPage ? pushPage<bool>(from, form) : showAdaptiveSheet<bool>(from, form);
+    if (co_await std::move(answer)) showToast(from, {"Paiement enregistré."});
 }

@@ -12,10 +12,11 @@ namespace {
 
 // --- filters
 
-View filterChip(const Context& context, const QString& label, ChipLook look, bool isSelected, DebtFilters filters) {
-    return ChoicePill{.label = label, .isSelected = isSelected, .look = look, .onTap = [context, filters] {
-                          context.providers().set(debtFiltersProvider, filters);
-                      }};
+ChoicePill filterChip(const Context& context, const QString& label, ChipLook look, bool isSelected,
+                      DebtFilters filters) {
+    return {.label = label, .isSelected = isSelected, .look = look, .onTap = [context, filters] {
+                context.providers().set(debtFiltersProvider, filters);
+            }};
 }
 
 ChipRow filterChips(const Context& context, const DebtFilters& now, bool isWide) {
@@ -34,7 +35,9 @@ ChipRow filterChips(const Context& context, const DebtFilters& now, bool isWide)
     if (isWide)
         return {{all, receivable, owed, FilterBarDivider{}, ofState("Ouvertes", EtatDette::ouvertes),
                  ofState("Échues", EtatDette::enRetard)}};
-    return {{all, receivable, owed, ofState("En retard", EtatDette::enRetard), ofState("Réglées", EtatDette::reglees)}};
+    ChoicePill late = ofState("En retard", EtatDette::enRetard);
+    late.icon = "clock";
+    return {{all, receivable, owed, late, ofState("Réglées", EtatDette::reglees)}};
 }
 
 // --- balances

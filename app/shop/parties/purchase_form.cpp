@@ -2,6 +2,7 @@
 
 #include "app/kit/code_scan.h"
 #include "app/kit/form_sheet.h"
+#include "app/kit/landmark.h"
 #include "app/kit/quantity_field.h"
 #include "app/kit/screen.h"
 #include "app/shop/parties/purchase_view.h"
@@ -62,17 +63,19 @@ class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
         return Row{.gap = gap12, .across = Across::Start, .children = {Expanded{quantity}, Expanded{price, 2}}};
     }
 
-    void askQuantity() {
+    // Of a device that was scanned there is one, as a rule.
+    void askAmounts() {
         numberOfModel_ = number_.text();
         if (quantity_.hasFocus() || price_.hasFocus()) return;  // they are typed while the model is recognised
-        quantity_.selectAll();
-        quantity_.focus();
+        const FormNumber& next = numberOfModel_.isEmpty() ? quantity_ : price_;
+        next.selectAll();
+        next.focus();
     }
 
     QString numberOfModel_;  // by which the model was recognised
     FormState form_{[this] { rebuild(); }};
     const FormText number_{form_, "numero"};
-    const FormChoice<std::optional<ProduitModel>> model_{form_, "modele", {}, [this](const auto&) { askQuantity(); }};
+    const FormChoice<std::optional<ProduitModel>> model_{form_, "modele", {}, [this](const auto&) { askAmounts(); }};
     const FormNumber quantity_{form_, "quantite", 1}, price_{form_, "prix"};
 };
 
@@ -89,6 +92,9 @@ class PurchaseForm::State final : public ViewState<PurchaseForm> {
         noteEntry(context());
         lines_.push_back(std::make_shared<const Line>(*line));
         rebuild();
+        afterFrame([this] {
+            if (supplier_.hasFocus()) giveFocus(*add_);  // what is typed next is no name
+        });
     }
 
     void remove(const ListedLine& line) {
@@ -144,7 +150,7 @@ class PurchaseForm::State final : public ViewState<PurchaseForm> {
         if (lines_.empty()) shown.children.push_back(nothingYet(theme, addLine));
         const View add =
             AppButton{.label = "Ajouter un appareil", .look = ButtonLook::Outline, .icon = "plus", .onTap = addLine};
-        return Column{.gap = gap8, .children = {shown, Row{.children = {add}}}};
+        return Column{.gap = gap8, .children = {shown, Row{.children = {Landmark{add_, add}}}}};
     }
 
     static View nothingYet(const Theme& theme, const std::function<void()>& addLine) {
@@ -172,6 +178,7 @@ class PurchaseForm::State final : public ViewState<PurchaseForm> {
                                  Text{formatMoney(line->total()), {.weight = 700, .equalFigures = true}}, remove}}};
     }
 
+    const std::shared_ptr<Context> add_ = std::make_shared<Context>();
     std::vector<ListedLine> lines_;
     FormState form_{[this] { rebuild(); }};
     const FormText supplier_{form_, "fournisseur"};

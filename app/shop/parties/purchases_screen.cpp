@@ -39,7 +39,10 @@ View totalsOn(const std::optional<PurchaseTotals>& totals, bool isWide) {
                             {"Reste à payer", formatMoney(known(owed)), {}, alarming(owed)}},
                            whatTotalsCount};
     return FigureTilesRow{
-        .tiles = {{.label = "Acheté", .value = formatMoneyCompact(known(bought)), .caption = howMany},
+        .tiles = {{.label = "Acheté",
+                   .value = formatMoneyCompact(known(bought)),
+                   .caption = howMany,
+                   .tone = FigureTone::Accent},
                   {.label = "À valider", .value = formatCount(known(toValidate)), .tone = alarming(toValidate)},
                   {.label = "Reste à payer", .value = formatMoneyCompact(known(owed)), .tone = alarming(owed)}},
         .note = whatTotalsCount};
@@ -88,8 +91,12 @@ View purchasesTable(const Context& page, const SharedRecords<AchatModel>& purcha
         const bool counts = purchase.isPending() || purchase.isValidated();
         return TextStyle{.weight = 500, .color = counts ? QColor{} : muted};
     };
-    const auto owed = [paid = theme.mutedText, owed = theme.destructive](const AchatModel& purchase) {
-        return TextStyle{.weight = 500, .color = amountOwedOn(purchase) < 1 ? paid : owed};
+    // Of a draft it is what will be owed.
+    const auto rest = [](const AchatModel& purchase) {
+        return purchase.isPending() ? purchase.resteAPayer : amountOwedOn(purchase);
+    };
+    const auto owed = [rest, paid = theme.mutedText, owed = theme.destructive](const AchatModel& purchase) {
+        return TextStyle{.weight = 500, .color = rest(purchase) < 1 ? paid : owed};
     };
     return DataTableView<AchatModel>{
         .columns = {{.title = "Numéro", .cell = number, .width = 112},
@@ -103,7 +110,7 @@ View purchasesTable(const Context& page, const SharedRecords<AchatModel>& purcha
                      .isAmount = true,
                      .givesWay = 1},
                     {.title = "Total", .amount = std::mem_fn(&AchatModel::total), .look = total},
-                    {.title = "Reste dû", .amount = amountOwedOn, .look = owed, .givesWay = 2},
+                    {.title = "Reste dû", .amount = rest, .look = owed, .givesWay = 2},
                     {.title = "Statut",
                      .cell = [](const AchatModel& purchase) { return StateCell{purchase}; },
                      .width = 80},

@@ -6,6 +6,7 @@
 #include "app/kit/brand_marks.h"
 #include "app/network/services/listing_facts.h"
 #include "engine/channels/channel_names.h"
+#include "engine/views/picture_source.h"
 #include "tests/service/sample.h"
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
@@ -170,6 +171,21 @@ TEST(Listings, ArePassedOnAsAPictureWithoutTheirPrice) {
     EXPECT_EQ(picture.size(), QSize(1080, 1350));
     EXPECT_NE(picture.pixelColor(540, 1300), brandWhite) << "its photo covers all of it";
     answerChannel(sharingChannel, {});
+}
+
+TEST(Listings, AreNotPassedOnAsAnEmptyPicture) {
+    const QTemporaryDir folder;
+    const PictureSource::Fetch refuse = [](QUrl) -> Task<QByteArray> {
+        throw std::runtime_error{"none"};
+        co_return {};
+    };
+    ListingsApp app;
+    app.providers().set(pictureSourceProvider, std::make_shared<PictureSource>(refuse, folder.path()));
+    app.openFromTalk();
+    app.tap("Actions");
+    app.tap("Publier sur mes réseaux…");
+    app.tap("Partager l’image");
+    EXPECT_TRUE(app.shows("L’image n’a pas pu être préparée."));
 }
 
 TEST(Listings, AreReportedForAReason) {

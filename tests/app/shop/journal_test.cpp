@@ -111,4 +111,10 @@ TEST(Journal, ANarrowWindowShowsItsLinesAndCancelsThem) {
     app.tap("Annuler le paiement");
     EXPECT_TRUE(app.shows("Paiement annulé."));
     EXPECT_TRUE(app.shows("Annulé")) << "though the list can't be loaded again";
+    app.service.behave();
+    app.tap("Nouveau paiement");
+    EXPECT_TRUE(app.hides("Paiements")) << "it is a page of its own";
+    app.type("Montant (FCFA)", "700");
+    app.tap("Enregistrer");
+    EXPECT_TRUE(app.shows("Paiement enregistré."));
 }

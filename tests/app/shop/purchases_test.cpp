@@ -122,7 +122,7 @@ TEST(Purchases, TheKeyboardAloneBuysAndValidates) {
     app.type("55000");
     app.press("Return");
     EXPECT_TRUE(app.shows("165 000 F"));
-    EXPECT_TRUE(app.focusIsOn("Fournisseur")) << "Enter there goes on to the next one";
+    EXPECT_TRUE(app.focusIsOn("Ajouter un appareil")) << "Enter there goes on to the next one";
     app.tabTo("Créer l’achat");
     app.press("Space");
     EXPECT_TRUE(app.shows("Achat enregistré."));

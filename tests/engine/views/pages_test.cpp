@@ -78,7 +78,8 @@ TEST(PageStack, TheFocusGoesOnInAPageThatAMenuOpened) {
     show({home});
     const Page articles = page(3, other, Transition::none);
     show({home, articles});
-    app.type("Article", "Kalyo");
+    app.press("Tab");
+    app.type("Kalyo");
     app.type("Menu", "clients");
     show({articles, home});
     show({home, articles});
