@@ -16,7 +16,7 @@ TEST(ActionsMenu, ClosesBeforeItActs) {
     app.tap("Échéance");
     EXPECT_EQ(chosen, "Échéance");
     EXPECT_TRUE(app.hides("Annuler la dette"));
-    app.press("Tab, Return, Down, Down");
+    app.press("Tab, Return, Down");  // from the first, which is ready at once
     app.press("Return");
     EXPECT_EQ(chosen, "Annuler");
     app.press("Return, End, Home, Return");
