@@ -71,8 +71,10 @@ public:
         if (page.isShown() && session && !hasChanges()) fill(session->utilisateur);
     }
 
+    // What was typed back may differ from what an earlier save has made of it.
     bool hasChanges() const {
-        return *photo_ || std::ranges::any_of(texts(), [](const auto& each) { return each.text.text() != each.known; });
+        return form_.isInDoubt() || *photo_ ||
+               std::ranges::any_of(texts(), [](const auto& each) { return each.text.text() != each.known; });
     }
     const FormState& state() const { return form_; }
 

@@ -386,12 +386,15 @@ Task<std::optional<ApiException>> failureOf(std::function<Task<void>()> send) {
     co_return failure ? std::optional{lossOf(failure)} : std::nullopt;
 }
 
-// Fails when the record tells why the change will never be made, and with `untold` while it can't be read.
+// Whether the record itself tells why the change will never be made.
+bool isFinal(const ApiException& look) { return look.statusCode == notFoundThere || look.statusCode == conflict; }
+
+// Fails when it does, and with `untold` while it can't be read.
 Task<bool> isDoneNow(Condition isDone, ApiException untold = ApiException::inDoubt(notKnown)) {
     try {
         co_return co_await isDone();
     } catch (const ApiException& look) {
-        if (look.statusCode == notFoundThere || look.statusCode == conflict) throw;
+        if (isFinal(look)) throw;
     } catch (const JsonFailure&) {
     }
     throw untold;
@@ -493,7 +496,7 @@ Task<Json> factsBefore(RecordEdit edit, bool isInDoubt) {
     try {
         co_return co_await edit.now();
     } catch (const ApiException& failure) {
-        if (isInDoubt) throw ApiException::inDoubt(notKnown);
+        if (isInDoubt && !isFinal(failure)) throw ApiException::inDoubt(notKnown);
         throw beforeSending(failure);
     }
 }

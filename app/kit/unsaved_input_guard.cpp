@@ -58,7 +58,7 @@ class UnsavedInputGuard::State final : public ViewState<UnsavedInputGuard> {
 
     void updated(const UnsavedInputGuard&) override { isGivenUp_ = false; }
 
-    bool holds() const { return view().holds ? *view().holds && !isGivenUp_ : entry_->isTouched; }
+    bool holds() const { return !isGivenUp_ && (view().holds.value_or(entry_->isTouched) || entry_->isInDoubt()); }
 
     void refused(CloseBy how, const std::function<void()>& again) {
         const bool isSlip = how == CloseBy::ClickOutside && !isWideLayout(context());  // most of a sheet's window

@@ -129,43 +129,56 @@ Task<void> deleteDevice(Providers providers, qint64 stock, qint64 product, Appar
 
 namespace {
 
-Task<AppareilModel> postCondition(Providers providers, QString path, DeviceCondition condition,
-                                  DevicePhotoChange photo) {
-    const QString battery = condition.batterie ? QString::number(*condition.batterie) : QString{};
-    std::vector<FormPart> form{{"etat", condition.etat}, {"batterie", battery}};
-    for (int i = 0; i < condition.defauts.size(); ++i)
-        form.push_back({QString{"defauts[%1]"}.arg(i), condition.defauts[i]});
-    if (condition.defauts.isEmpty()) form.push_back({"defauts", {}});
+// The device as the service has told it last.
+using DeviceTold = std::shared_ptr<AppareilModel>;
+
+Json conditionOf(const AppareilModel& device) {
+    return {{"etat", device.etat.value_or(QString{})},
+            {"batterie", device.batterie},
+            {"defauts", device.defauts},
+            {"photo", device.photo.value_or(QString{})}};
+}
+
+Task<Json> conditionNow(Providers providers, qint64 stock, qint64 product, DeviceTold told) {
+    *told = co_await deviceNow(providers, stock, product, *told);
+    co_return conditionOf(*told);
+}
+
+Task<void> postCondition(Providers providers, QString path, Json facts, DevicePhotoChange photo, DeviceTold told) {
+    const QStringList defects = textsOf(facts["defauts"]);
+    std::vector<FormPart> form{{"etat", jsonText(facts["etat"])}, {"batterie", jsonText(facts["batterie"])}};
+    for (int i = 0; i < defects.size(); ++i) form.push_back({QString{"defauts[%1]"}.arg(i), defects[i]});
+    if (defects.isEmpty()) form.push_back({"defauts", {}});
     if (photo.added) {
         photo.added->key = "photo";
         form.push_back(*photo.added);
     } else if (photo.isRemoved) {
         form.push_back({"retirer_photo", "1"});
     }
-    co_return dataIn<AppareilModel>(co_await ApiClient{providers}.postMultipart(path, std::move(form)));
-}
-
-// A new photo can't be compared, but it has another address.
-Task<std::optional<AppareilModel>> onceInCondition(Providers providers, qint64 stock, qint64 product,
-                                                   AppareilModel before, DeviceCondition condition,
-                                                   DevicePhotoChange photo) {
-    const AppareilModel now = co_await deviceNow(providers, stock, product, before);
-    const bool isSo = now.etat.value_or(QString{}) == condition.etat && now.batterie == condition.batterie &&
-                      now.defauts == condition.defauts &&
-                      (now.photo != before.photo) == (photo.added || photo.isRemoved);
-    co_return isSo ? std::optional{now} : std::nullopt;
+    *told = dataIn<AppareilModel>(co_await ApiClient{providers}.postMultipart(path, std::move(form)));
 }
 
 }  // namespace
 
-Task<AppareilModel> updateDeviceCondition(Providers providers, qint64 stock, qint64 product, AppareilModel device,
+Task<AppareilModel> updateDeviceCondition(Providers providers, qint64 stock, qint64 product, AppareilModel shown,
                                           DeviceCondition condition, DevicePhotoChange photo) {
-    const QString path = pathOf(stock, device.id) + "/etat";
-    const RecordChange<AppareilModel> change{
-        .path = path,
-        .send = [=] { return postCondition(providers, path, condition, photo); },
-        .changed = [=] { return onceInCondition(providers, stock, product, device, condition, photo); }};
-    return changeOnce(providers, change);
+    const QString path = pathOf(stock, shown.id) + "/etat";
+    const Json known = conditionOf(shown);
+    const Json typed = {{"etat", condition.etat},
+                        {"batterie", condition.batterie},
+                        {"defauts", condition.defauts},
+                        {"photo", photo.added       ? newImage
+                                  : photo.isRemoved ? Json("")
+                                                    : known["photo"]}};
+    const auto told = std::make_shared<AppareilModel>(shown);
+    co_await editOnce(
+        providers,
+        {.path = path,
+         .typed = typed,
+         .shown = known,
+         .now = [=] { return conditionNow(providers, stock, product, told); },
+         .send = [=](Json facts, const Json&) { return postCondition(providers, path, facts, photo, told); }});
+    co_return *told;
 }
 
 // --- References
@@ -185,8 +198,16 @@ Json factsOf(const ArticleEntry& entry) {
             {"photos", entry.photos}};
 }
 
+// It is found by its name, which may be another by now.
+Task<std::optional<ArticleStockModel>> articleNow(Providers providers, ArticleStockModel shown) {
+    if (const auto now = co_await articleInDepot(providers, shown.stockId, *shown.produit)) co_return now;
+    const QString path = devicesOf(shown.stockId, shown.produitId);
+    const auto detail = co_await ApiClient{providers}.getFresh<DetailArticleModel>(path);
+    co_return co_await articleInDepot(providers, shown.stockId, detail.produit);
+}
+
 Task<Json> factsNow(Providers providers, ArticleStockModel shown) {
-    const auto now = co_await articleInDepot(providers, shown.stockId, *shown.produit);
+    const auto now = co_await articleNow(providers, shown);
     if (!now) throw ApiException{"Cette référence n’est plus dans ce stock.", gone};
     co_return factsOf(entryOf(*now));
 }
@@ -201,18 +222,19 @@ Task<void> postArticle(Providers providers, QString path, Json facts, Json chang
 
 Task<void> updateStockArticle(Providers providers, ArticleStockModel shown, ArticleEntry entry) {
     const QString path = pathOf(shown.stockId) + QString{"/articles/%1/modifier"}.arg(shown.produitId);
-    co_await editOnce(providers,
-                      {.path = path,
-                       .typed = factsOf(entry),
-                       .shown = factsOf(entryOf(shown)),
-                       .now = [=] { return factsNow(providers, shown); },
-                       .send = [=](Json facts, Json changes) { return postArticle(providers, path, facts, changes); }});
+    const Json facts = co_await editOnce(
+        providers, {.path = path,
+                    .typed = factsOf(entry),
+                    .shown = factsOf(entryOf(shown)),
+                    .now = [=] { return factsNow(providers, shown); },
+                    .send = [=](Json facts, Json changes) { return postArticle(providers, path, facts, changes); }});
+    shown.produit->nom = jsonText(facts["nom"]);
     noteChanged(providers, {*shown.produit});
 }
 
 Task<void> setStockThreshold(Providers providers, ArticleStockModel article, qint64 quantity) {
     const auto hasThreshold = [](Providers providers, ArticleStockModel article, qint64 quantity) -> Task<bool> {
-        const auto now = co_await articleInDepot(providers, article.stockId, *article.produit);
+        const auto now = co_await articleNow(providers, article);
         co_return now && now->quantiteMinimale == quantity;
     };
     co_await changeOnce(providers,

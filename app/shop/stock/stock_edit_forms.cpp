@@ -111,6 +111,7 @@ class RepairCostForm::State : public ViewState<RepairCostForm> {
     Task<void> save() {
         if (!form_.accepts({{repair_, repair() > 0 ? "" : "Tapez ce que la réparation a coûté."}})) co_return;
         const auto device = co_await form_.save([this] { return addRepair(); });
+        if (!form_.isInDoubt()) costSent_.reset();
         if (device && isShown()) closeOverlay(context(), *device);
     }
 
@@ -178,19 +179,29 @@ class ArticleEditForm::State : public ViewState<ArticleEditForm> {
                             {quantity_, quantity ? "" : "Combien en avez-vous ?"},
                             {price_, article().prixVente && !price_.number() ? "Indiquez le prix de vente." : ""}}))
             co_return;
-        if (quantity != article().quantite && !co_await mayCount()) co_return;
+        const bool isCounted = quantity != article().quantite || quantitySent_;
+        if (isCounted && !co_await mayCount()) co_return;
         if (!isShown()) co_return;
+        quantitySent_ = quantity;
         const ArticleEntry typed{name, quantity, cost_.number(), price_.number()};
         if (co_await form_.save([this, typed] { return send(typed); }) && isShown()) closeOverlay(context(), true);
     }
 
     Task<bool> mayCount() {
         if (!co_await isQuantityMeant(context(), quantity_)) co_return false;
-        const auto now =
-            co_await form_.save([this] { return articleInDepot(providers(), article().stockId, *article().produit); });
+        const auto now = co_await form_.save([this] { return quantityNow(); });
         if (!now || !isShown()) co_return false;
-        const qint64 quantity = now->value_or(article()).quantite;
-        co_return co_await mayReplaceCount(context(), std::exchange(quantityBefore_, quantity), quantity, quantity_);
+        if (*now == quantitySent_) co_return true;  // an earlier attempt has made it so
+        co_return co_await mayReplaceCount(context(), std::exchange(quantityBefore_, *now), *now, quantity_);
+    }
+
+    Task<qint64> quantityNow() {
+        try {
+            const auto now = co_await articleInDepot(providers(), article().stockId, *article().produit);
+            if (now) co_return now->quantite;
+        } catch (const ApiException&) {  // the save that follows tells what there is to tell
+        }
+        co_return quantityBefore_;
     }
 
     Task<void> send(ArticleEntry typed) {
@@ -200,6 +211,7 @@ class ArticleEditForm::State : public ViewState<ArticleEditForm> {
     }
 
     qint64 quantityBefore_ = 0;  // as it was shown, or as the user was told since
+    std::optional<qint64> quantitySent_;
     FormState form_{[this] { rebuild(); }};
     const FormText name_{form_, "nom"};
     const FormNumber quantity_{form_, "quantite"}, cost_{form_, "prix_achat"}, price_{form_, "prix_vente"};

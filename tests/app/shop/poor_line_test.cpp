@@ -266,6 +266,27 @@ const Edit edits[]{
      },
      [](auto& shop) -> QString& { return shop.suppliers.front().name; },
      [](auto& shop) -> QString& { return shop.suppliers.front().phone; }},
+    {"POST /stocks/31/articles/29/modifier",  // which is found by its name
+     [](Shop& at, const QString& typed) {
+         ArticleStockModel shown{.stockId = at.depot, .produitId = at.cable, .produit = ProduitModel{.id = at.cable}};
+         shown.produit->nom = "Awa Diop";
+         ArticleEntry entry = entryOf(shown);
+         entry.nom = typed;
+         return updateStockArticle(at.providers, shown, entry);
+     },
+     [](auto& shop) -> QString& { return find(shop.products, 29)->name; },
+     [](auto& shop) -> QString& { return find(shop.products, 29)->model; }},
+    {"POST /stocks/31/appareils/7005/etat",
+     [](Shop& at, const QString& typed) {
+         const AppareilModel shown{.id = phone, .etat = "Awa Diop", .defauts = {"77 000 11 22"}};
+         return noResult(updateDeviceCondition(at.providers, at.depot, at.phoneModel, shown,
+                                               {.etat = typed, .defauts = shown.defauts}, {}));
+     },
+     [](auto& shop) -> QString& { return find(shop.devices, phone)->condition; },
+     [](auto& shop) -> QString& {
+         find(shop.devices, phone)->defects.resize(1);
+         return find(shop.devices, phone)->defects.front();
+     }},
 };
 
 }  // namespace
@@ -332,6 +353,20 @@ TEST(PoorLine, AChangeThatWasLostIsNotSentAgainOverWhatAColleagueHasDoneMeanwhil
         EXPECT_NE(at.outcomeOf(std::move(work), change.line, [&] { change.colleague(at.shop); }), "");
         EXPECT_EQ(at.service.countRequests(change.line), 1);
     }
+}
+
+TEST(PoorLine, AChangeInDoubtEndsOnceItsRecordHasGone) {
+    Shop at;
+    const auto save = [&at] {
+        const DeviceEntry typed{.prixVente = 900, .produitId = at.phoneModel};
+        return noResult(updateDevice(at.providers, at.depot, {.id = at.phoneModel}, {.id = phone}, typed));
+    };
+    const QString line = "POST /stocks/31/appareils/7005/modifier";
+    at.service.dropConnection(line);
+    EXPECT_TRUE(at.outcomeOf(save(), line, [&at] { at.service.dropConnection("GET"); }).contains("pas encore"));
+    at.service.behave();
+    find(at.shop.devices, phone)->state = "vendu";
+    EXPECT_EQ(at.outcomeOf(save(), line, [] {}), "Cet appareil n’est plus dans ce stock.");
 }
 
 // A user who doesn't find the write in the list would record it again.
