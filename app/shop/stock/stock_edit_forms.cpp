@@ -182,7 +182,7 @@ class ArticleEditForm::State : public ViewState<ArticleEditForm> {
         const bool isCounted = quantity != article().quantite || quantitySent_;
         if (isCounted && !co_await mayCount()) co_return;
         if (!isShown()) co_return;
-        quantitySent_ = quantity;
+        if (isCounted) quantitySent_ = quantity;
         const ArticleEntry typed{name, quantity, cost_.number(), price_.number()};
         if (co_await form_.save([this, typed] { return send(typed); }) && isShown()) closeOverlay(context(), true);
     }
