@@ -133,9 +133,11 @@ class PickerSheet::State : public ViewState<PickerSheet> {
         if (hasSearchFailed_) start(search());
         onceFound([this] { reached_ < 0 ? takeOnlyMatch() : choose(reached_); });
     }
+    // Of several matches the first is reached, for the next Enter.
     void takeOnlyMatch() {
         if (shown_.size() == 1) return choose(0);
-        if (shown_.empty() && view().picker->add && !isBarcode(query_)) start(addAsTyped());
+        if (!shown_.empty()) return move(1);
+        if (view().picker->add && !isBarcode(query_)) start(addAsTyped());
     }
 
     void move(int by) {

@@ -20,7 +20,8 @@ View DiscountTaxBlock::build(Context& context) const {
                           .formatters = {isInPercent ? percentFormatter : groupedDigitsFormatter},
                           .takesFocus = true,  // a field that takes the focus also comes into sight
                           .trailing = Text{isInPercent ? "%" : currencySign, {.color = theme.mutedText}},
-                          .onChanged = [sale = sale](auto&) { sale->typed(); }};
+                          .onChanged = [sale = sale](auto&) { sale->typed(); },
+                          .onSubmitted = [sale = sale] { sale->phones.field.focus(); }};
     const auto unit = [this](const QString& label, bool isPercent) -> View {
         return ChoicePill{.label = label, .isSelected = isInPercent == isPercent, .onTap = [sale = sale, isPercent] {
                               sale->setDiscountInPercent(isPercent);

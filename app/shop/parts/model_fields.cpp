@@ -138,11 +138,13 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
     void submit() {
         if (number().isEmpty() && view().onSkipped) return view().onSkipped();
         if (isAnswered() && !note_.isEmpty()) return start(recognise(number()));  // the line may be back
-        if (isAnswered() && known_ && !hasModel(*known_)) return leadToModel();
-        if (isBusy_ || isAnswered()) return;
-        asked_ = number();
-        known_.reset();
-        setMessages(validateImeiOrSerial(*asked_), {});
+        if (!isBusy_ && !isAnswered()) {
+            asked_ = number();
+            known_.reset();
+            setMessages(validateImeiOrSerial(*asked_), {});
+        }
+        const bool namesNoModel = !known_ || !hasModel(*known_);  // no serial number does
+        if (isAnswered() && refusal_.isEmpty() && namesNoModel) leadToModel();
     }
 
     View build(Context& context) override {

@@ -33,6 +33,7 @@ TEST(OptionPicker, FiltersWhileOneTypesAndIsUsedByKeyboard) {
         int expected;
     } cases[] = {{"the only match", "cheikh", "Return", 2},
                  {"by a part of the number", "900", "Return", 2},
+                 {"the first of several", "awa", "Return, Return", 1},
                  {"one of several", "awa", "Down, Down, Return", 3},
                  {"an earlier one", "", "Down, Down, Up, Return", 1}};
     for (const auto& each : cases) {

@@ -337,6 +337,14 @@ TEST(StockIntake, AModelThatNobodyKnowsIsNamedRightAfterTheScan) {
     EXPECT_EQ(app.valueOf("Appareil 1 sur 1"), "356938035643809");
 }
 
+TEST(StockIntake, EnterLeadsFromASerialNumberToTheModel) {
+    IntakeApp app;
+    app.openForm();
+    app.type("Commencez par scanner un appareil", "R52X123ABC");
+    app.press("Return");
+    EXPECT_TRUE(app.focusIsOn("Modèle : "));
+}
+
 TEST(StockIntake, EnterPassesNoPriceBy) {
     IntakeApp app;
     app.openForm({.product = app.product("Kalyo K15")});
