@@ -61,9 +61,14 @@ class SpaceChoiceScreen::State final : public ViewState<SpaceChoiceScreen> {
         if (mayCloseAllPages(providers(), again)) start(enter(shop));
     }
 
+    auto userAndShop() const {
+        return std::pair{providers().read(currentUserProvider), providers().read(currentShopProvider)};
+    }
+
     Task<void> enter(qint64 shop) {
         if (opening_) co_return;
         opening_ = shop;
+        const auto before = userAndShop();
         rebuild();
         QString failure;
         try {
@@ -71,7 +76,13 @@ class SpaceChoiceScreen::State final : public ViewState<SpaceChoiceScreen> {
         } catch (...) {
             failure = failureMessage(std::current_exception(), "Pas de réseau : réessayez dans un instant.");
         }
-        if (!isShown()) co_return;
+        if (!isShown()) {  // whoever has opened another page stays in its shop, and may think otherwise
+            const Toast told{.title = "Vous n’avez pas changé de boutique.",
+                             .description = "Une autre page a été ouverte avant la réponse de Tolvi.",
+                             .isFailure = true};
+            if (userAndShop() == before) showToast(orWindow(context()), told);
+            co_return;
+        }
         if (failure.isEmpty()) co_return navigateTo(providers(), dashboardPath);
         opening_.reset();
         rebuild();
