@@ -6,6 +6,7 @@
 #include "engine/tasks.h"
 #include "tests/bench/measure.h"
 #include "tests/result_of.h"
+#include "tests/service/goods.h"
 #include "tests/service/line.h"
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
@@ -67,7 +68,24 @@ public:
         report("requests for the stock after a sale", double(service.countRequests("GET /stocks")) / sales, 2, "");
     }
 
+    void keepStockOpen() {
+        stock(2'000);
+        open("/stock");
+        pass(1min);
+        serviceLine.carried = 0;
+        for (int i = 0; i < 30; ++i) {
+            hover(i % 2 ? "Ventes" : "Clients");
+            if (i % 3 == 0)
+                server::changePieces(shop(), shop().depots.front().id, lastProduct(), -1,
+                                     server::becauseOf("sortie", "Vente"));
+            pass(20s);
+        }
+        report("an open stock page carries in ten minutes", double(serviceLine.carried) / 1e6, 1, "MB");
+    }
+
 private:
+    qint64 lastProduct() { return shop().products.back().id; }
+
     server::Shop& shop() { return service.world().shops.front(); }
 
     qint64 stock(int references) {
@@ -124,5 +142,6 @@ void measureLine() {
     LineBench{}.lookAtDashboard();
     LineBench{}.searchPayments();
     LineBench{}.openStock();
+    LineBench{}.keepStockOpen();
     LineBench{}.sellOnABusyDay();
 }

@@ -79,12 +79,19 @@ const Loader<Articles, ArticlesQuery> articlesProvider{
 
 bool isGrowing(const Articles& loaded) { return loaded.pageCourante < std::min(mostPagesShown, loaded.dernierePage); }
 
-// All that is here by now. One page after the other is asked for, and each that comes makes the watcher load again.
-Task<Articles> watchArticles(Ref ref, ArticlesQuery wanted) {
+bool holdsCalled(const Articles& loaded, const QString& name) {
+    return std::ranges::any_of(loaded.elements, [text = searchForm(name)](const ArticleStockModel& article) {
+        return searchForm(stockArticleLabel(article)) == text;
+    });
+}
+
+// All that is here by now, up to the article of this name. One page after the other is asked for, and each that comes
+// makes the watcher load again.
+Task<Articles> watchArticles(Ref ref, ArticlesQuery wanted, QString soughtName = {}) {
     wanted.depot = co_await depotPath(ref);
     Articles all = co_await ref.watchLoaded(articlesProvider, wanted);
     bool isAsking = false;
-    while (isGrowing(all)) {
+    while (isGrowing(all) && !holdsCalled(all, soughtName)) {
         ++wanted.page;
         const auto* next = isAsking ? ref.peek(articlesProvider, wanted) : &ref.watch(articlesProvider, wanted);
         if (!next || !next->hasData()) break;
@@ -98,34 +105,38 @@ Task<Articles> watchArticles(Ref ref, ArticlesQuery wanted) {
 // --- To sell from
 
 std::shared_ptr<const SellableArticle> sellable(const ArticleStockModel& article) {
-    const ProduitModel& product = *article.produit;
-    const QString label = formatProductLabel(product);
+    const ProduitModel product = article.produit.value_or(ProduitModel{});
+    const QString label = stockArticleLabel(article);
     const QString brand = product.marque ? product.marque->nom : QString{};
     return std::make_shared<const SellableArticle>(
         SellableArticle{article, label, searchForm(label) + '\n' + searchForm(brand), kindOf(product)});
 }
 
-void sort(StockToSell& stock) { std::ranges::stable_sort(stock.articles, {}, &SellableArticle::searchText); }
-
-// Known articles stay where they are, unless they are sold out. Their prices are known even then.
+// Known articles stay where they are.
 void update(StockToSell& stock, const std::vector<ArticleStockModel>& articles) {
-    std::map<qint64, std::shared_ptr<const SellableArticle>> now;  // by product; none for what is sold out
+    std::map<qint64, std::shared_ptr<const SellableArticle>> now;  // by product
     for (const ArticleStockModel& article : articles) {
         qint64& price = stock.prices[article.produitId];
         if (article.produit) price = article.usualPrice().value_or(0);
-        now[article.produitId] = article.produit && article.available() > 0 ? sellable(article) : nullptr;
+        now[article.produitId] = sellable(article);
     }
-    for (auto& known : stock.articles)
+    for (auto& known : stock.all)
         if (const auto news = now.extract(known->article.produitId)) known = news.mapped();
     for (const ArticleStockModel& article : articles)
-        if (const auto news = now.extract(article.produitId)) stock.articles.push_back(news.mapped());
-    std::erase(stock.articles, nullptr);
+        if (const auto news = now.extract(article.produitId)) stock.all.push_back(news.mapped());
+}
+
+SellableArticles inStock(const SellableArticles& all) {
+    SellableArticles articles;
+    std::ranges::copy_if(all, std::back_inserter(articles),
+                         [](const auto& each) { return each->article.produit && each->article.available() > 0; });
+    return articles;
 }
 
 // The stock in hand, and how far it has followed what moves.
 struct StockReading {
     StockToSell stock = {};
-    qint64 depot = 0, latestMovement = 0;
+    qint64 latestMovement = 0;
     std::map<int, std::vector<ProduitModel>> changed = {};  // by the revision of the goods that this has led to
     int revision = 0;                                       // up to which these were read again
     bool isJournalDue = true, isAllDue = true;              // the one tells what has moved, the other is for the rest
@@ -141,8 +152,8 @@ struct StockReading {
     }
     qint64 piecesOf(qint64 product) const {
         const auto known =
-            std::ranges::find(stock.articles, product, [](const auto& each) { return each->article.produitId; });
-        return known == stock.articles.end() ? 0 : (*known)->article.quantite;
+            std::ranges::find(stock.all, product, [](const auto& each) { return each->article.produitId; });
+        return known == stock.all.end() ? 0 : (*known)->article.quantite;
     }
 };
 using Reading = std::shared_ptr<StockReading>;
@@ -150,8 +161,10 @@ using Reading = std::shared_ptr<StockReading>;
 // Articles are sorted once all are there: until then they stay where they are, and others come after them.
 void publish(const Ref& ref, StockReading& reading) {
     if (!ref.isCurrent()) return;
-    if (reading.allReadAt) sort(reading.stock);
-    ref.set(stockInHandProvider, reading.stock);
+    StockToSell& stock = reading.stock;
+    stock.articles = inStock(stock.all);
+    if (reading.allReadAt) std::ranges::stable_sort(stock.articles, {}, &SellableArticle::searchText);
+    ref.set(stockInHandProvider, stock);
 }
 
 const Provider<Reading> stockReadingProvider{[](Ref& ref) {
@@ -164,9 +177,15 @@ Task<void> readAgain(Ref ref, Reading reading, std::vector<ProduitModel> goods) 
     for (const ProduitModel& product : goods) {
         // Articles beyond the stock in hand are found by the service, as they are then.
         if (reading->stock.hasMore && !reading->stock.prices.contains(product.id)) continue;
-        const auto now = co_await articleInDepot(ref, reading->depot, product);
+        const auto now = co_await articleInDepot(ref, reading->stock.depot, product);
         if (!ref.isCurrent()) co_return;
-        update(reading->stock, {now.value_or(ArticleStockModel{.produitId = product.id})});
+        SellableArticles& all = reading->stock.all;
+        const size_t known = all.size();
+        if (now)
+            update(reading->stock, {*now});
+        else
+            std::erase_if(all, [&product](const auto& each) { return each->article.produitId == product.id; });
+        if (all.size() > known) std::ranges::rotate(all, all.end() - 1);  // new goods are seen first, until all is read
         publish(ref, *reading);
     }
 }
@@ -189,7 +208,7 @@ Task<void> readChanged(Ref ref, Reading reading) {
 // Reads again what anybody has moved: the journal tells how many pieces the last movements have left.
 Task<void> readMoved(Ref ref, Reading reading) {
     const auto latest = co_await ApiClient{ref}.outsideShopData().get<PageModel<MouvementStockModel>>(
-        QString{"/stocks/%1/mouvements"}.arg(reading->depot), {{"page", 1}});
+        QString{"/stocks/%1/mouvements"}.arg(reading->stock.depot), {{"page", 1}});
     std::vector<ProduitModel> moved;
     std::set<qint64> seen;
     qint64 last = reading->latestMovement;
@@ -214,23 +233,27 @@ Task<void> readAll(Ref ref, Reading reading) {
     const double begun = uptime();
     reading->isAllDue = false;
     auto isUnfinished = qScopeGuard([&reading] { reading->isAllDue = true; });
-    std::set<qint64> seen;
+    StockToSell& stock = reading->stock;
+    QHash<qint64, int> places;  // by product, as they are listed now
     Articles page{.pageCourante = 0};
     for (qint64 number = 1; number == 1 || number <= std::min(mostPagesSold, page.dernierePage); ++number) {
-        page = co_await fetchArticles(ApiClient{ref},
-                                      {.depot = QString{"/stocks/%1"}.arg(reading->depot), .page = number});
-        if (!ref.isCurrent()) co_return;
-        if (!reading->allReadAt) reading->stock.hasMore = number < page.dernierePage;
-        update(reading->stock, page.elements);
-        for (const ArticleStockModel& article : page.elements) seen.insert(article.produitId);
+        page =
+            co_await fetchArticles(ApiClient{ref}, {.depot = QString{"/stocks/%1"}.arg(stock.depot), .page = number});
+        // Without a line the cache answers, and what is in hand is newer.
+        if (!ref.isCurrent() || (reading->allReadAt && ref.read(offlineStateProvider).isOffline)) co_return;
+        if (!reading->allReadAt) stock.hasMore = number < page.dernierePage;
+        stock.references = page.total;
+        update(stock, page.elements);
+        for (const ArticleStockModel& article : page.elements) places.insert(article.produitId, int(places.size()));
         publish(ref, *reading);
         co_await readChanged(ref, reading);
     }
     if (!ref.isCurrent()) co_return;
-    std::erase_if(reading->stock.articles,
-                  [&seen](const auto& each) { return !seen.contains(each->article.produitId); });
-    reading->stock.prices.removeIf([&seen](const auto& each) { return !seen.contains(each.key()); });
-    reading->stock.hasMore = page.dernierePage > mostPagesSold;
+    const auto placeOf = [&places](const auto& each) { return places.value(each->article.produitId, -1); };
+    std::erase_if(stock.all, [&placeOf](const auto& each) { return placeOf(each) < 0; });
+    std::ranges::stable_sort(stock.all, {}, placeOf);
+    stock.prices.removeIf([&places](const auto& each) { return !places.contains(each.key()); });
+    stock.hasMore = page.dernierePage > mostPagesSold;
     reading->allReadAt = begun;
     reading->allReadFor = uptime() - begun;
     // Articles that came without a line are as old as the cache, and have to be read again once the line is back.
@@ -240,7 +263,11 @@ Task<void> readAll(Ref ref, Reading reading) {
 
 }  // namespace
 
-const Provider<StockToSell> stockInHandProvider{nothingChosen<StockToSell>};
+const Provider<StockToSell> stockInHandProvider{[](Ref& ref) {
+    ref.markRevision();
+    ref.watch(apiClientProvider);
+    return StockToSell{};
+}};
 
 const Loader<StockToSell> stockToSellProvider{[](Ref ref) -> Task<StockToSell> {
     ref.watch(apiClientProvider);
@@ -250,7 +277,7 @@ const Loader<StockToSell> stockToSellProvider{[](Ref ref) -> Task<StockToSell> {
     if (ref.read(selectedStockProvider).hasFailed()) ref.invalidate(selectedStockProvider);
     const std::optional<StockModel> depot = co_await ref.load(selectedStockProvider);
     if (!depot) co_return StockToSell{};
-    if (depot->id != reading->depot) *reading = {.depot = depot->id, .revision = reading->revision};
+    if (depot->id != reading->stock.depot) *reading = {.stock = {.depot = depot->id}, .revision = reading->revision};
 
     const auto& session = ref.read(sessionProvider).session;
     reading->knowsMovements = session && session->hasModuleAccess("stock");
@@ -278,8 +305,10 @@ void noteChanged(const Providers& providers, std::vector<ProduitModel> goods) {
 
 // Compares the articles themselves. Stock that was loaded again without any change then leaves the screens as they are.
 bool StockToSell::operator==(const StockToSell& other) const {
-    const auto isSame = [](const auto& a, const auto& b) { return *a == *b; };
-    return hasMore == other.hasMore && prices == other.prices && std::ranges::equal(articles, other.articles, isSame);
+    const auto isSame = [](const auto& a, const auto& b) { return a == b || *a == *b; };
+    return depot == other.depot && references == other.references && hasMore == other.hasMore &&
+           prices == other.prices && std::ranges::equal(all, other.all, isSame) &&
+           std::ranges::equal(articles, other.articles, isSame);
 }
 
 SellableArticles articlesMatching(const QString& search, std::optional<Rayon> kind, const SellableArticles& articles) {
@@ -302,13 +331,12 @@ std::map<Rayon, int> countByKind(const SellableArticles& articles) {
 const Provider<UsualPrices> foundPricesProvider{nothingChosen<UsualPrices>};
 
 const Loader<SellableArticles, QString> articlesFoundProvider{[](Ref ref, QString search) -> Task<SellableArticles> {
-    const ArticlesQuery wanted{.depot = co_await depotPath(ref), .search = search};
     StockToSell found;
-    update(found, (co_await ref.watchLoaded(articlesProvider, wanted)).elements);
+    update(found, (co_await watchArticles(ref, {.search = search}, search)).elements);
     UsualPrices prices = ref.read(foundPricesProvider);
     prices.insert(found.prices);
     ref.set(foundPricesProvider, std::move(prices));
-    co_return found.articles;
+    co_return inStock(found.all);
 }};
 
 UsualPrices usualPrices(const Providers& providers) {
@@ -366,14 +394,34 @@ ArticlesQuery queryFor(const StockFilters& filters) {
     return {.search = search.size() < 2 ? QString{} : search, .isBelowThreshold = filters.state == FiltreStock::seuil};
 }
 
+// The stock to sell from, which follows what moves: each page that comes makes the watcher load again.
+Task<StockToSell> watchStock(Ref ref) {
+    const QString depot = co_await depotPath(ref);
+    if (depot.isEmpty()) co_return StockToSell{};
+    const auto& reading = ref.watch(stockToSellProvider);
+    const StockToSell& here = ref.watch(stockInHandProvider);
+    const bool isOfDepot = depot == QString{"/stocks/%1"}.arg(here.depot);
+    if (isOfDepot && !reading.hasFailed() && !reading.oldSince) co_return here;
+    co_return co_await ref.load(stockToSellProvider);
+}
+
+Articles firstOf(const StockToSell& stock) {
+    const qint64 total = stock.hasMore ? stock.references : std::ssize(stock.all);
+    Articles first{.dernierePage = (total + pageSize - 1) / pageSize, .total = total};
+    for (const auto& known : stock.all | std::views::take(mostPagesShown * pageSize))
+        first.elements.push_back(known->article);
+    first.pageCourante = stock.hasMore ? std::ssize(first.elements) / pageSize : first.dernierePage;
+    return first;
+}
+
 // Where the service doesn't answer, a search goes through what is here.
 Task<Articles> findArticles(Ref ref, ArticlesQuery wanted) {
+    if (wanted == ArticlesQuery{}) co_return firstOf(co_await watchStock(ref));
     try {
         co_return co_await watchArticles(ref, wanted);
     } catch (const ApiException&) {
-        if (wanted == ArticlesQuery{}) throw;
     }
-    Articles here = co_await watchArticles(ref, {});
+    Articles here = firstOf(co_await watchStock(ref));
     std::erase_if(here.elements, [&wanted, text = searchForm(wanted.search)](const ArticleStockModel& article) {
         return !searchForm(stockArticleLabel(article)).contains(text) ||
                (wanted.isBelowThreshold && !article.isBelowThreshold());
@@ -405,33 +453,17 @@ const Loader<ShownStock> shownStockProvider{[](Ref ref) -> Task<ShownStock> {
     co_return stock;
 }};
 
-Task<void> showMoved(Providers providers, qint64 depot, qint64 product) {
-    ArticlesQuery page = queryFor(providers.read(stockFiltersProvider));
-    page.depot = QString{"/stocks/%1"}.arg(depot);
-    for (page.page = 2; page.page <= mostPagesShown; ++page.page) {  // the first comes at once
-        const auto* known = providers.peek(articlesProvider, page);
-        if (!known || !known->hasData()) continue;
-        const auto& articles = (*known)->elements;
-        const auto moved = std::ranges::find(articles, product, &ArticleStockModel::produitId);
-        if (moved == articles.end() || !moved->produit) continue;
-        const auto now = co_await articleInDepot(providers, depot, *moved->produit);
-        if (now)
-            showChange(providers, articlesProvider, page, [&now](Articles& all) {
-                std::ranges::replace(all.elements, now->produitId, *now, &ArticleStockModel::produitId);
-            });
-        co_return;
-    }
-}
-
 void reloadShownStock(const Providers& providers) {
+    providers.read(stockReadingProvider)->isAllDue = true;
     providers.invalidate(stocksProvider);
     providers.loadAgainWhatIsWatched();
 }
 
 const Loader<std::vector<ArticleStockModel>, Rayon> articlesOfKindProvider{
     [](Ref ref, Rayon kind) -> Task<std::vector<ArticleStockModel>> {
-        std::vector<ArticleStockModel> articles = (co_await watchArticles(ref, {})).elements;
-        std::erase_if(articles, [kind](const ArticleStockModel& article) { return kindOf(article) != kind; });
+        std::vector<ArticleStockModel> articles;
+        for (const auto& known : (co_await watchStock(ref)).all)
+            if (known->kind == kind) articles.push_back(known->article);
         co_return articles;
     }};
 

@@ -29,8 +29,10 @@ using UsualPrices = QHash<qint64, qint64>;  // by product
 
 struct StockToSell {
     SellableArticles articles;  // by label
-    UsualPrices prices;         // also of what is sold out
-    bool hasMore = false;       // the depot holds more than is loaded
+    SellableArticles all;       // also what is sold out, as the service lists it
+    UsualPrices prices;
+    qint64 depot = 0, references = 0;  // that the depot has
+    bool hasMore = false;              // the depot holds more than is loaded
     bool operator==(const StockToSell& other) const;
 };
 extern const Loader<StockToSell> stockToSellProvider;
@@ -42,9 +44,6 @@ extern const Provider<StockToSell> stockInHandProvider;
 // Tells which goods the shop's last change was about, so that only they are read again of the stock to sell from. When
 // none are named, the journal of movements tells them.
 void noteChanged(const Providers& providers, std::vector<ProduitModel> goods = {});
-
-// Shows how many pieces a movement has left, though the page of a large stock that tells it may be long in coming.
-Task<void> showMoved(Providers providers, qint64 depot, qint64 product);
 
 // Articles found by the service, for where the stock isn't all in hand.
 extern const Loader<SellableArticles, QString> articlesFoundProvider;

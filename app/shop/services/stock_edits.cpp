@@ -242,6 +242,7 @@ Task<void> setStockThreshold(Providers providers, ArticleStockModel article, qin
                          pathOf(article.stockId) + "/seuil",
                          {{"produit_id", article.produitId}, {"quantite_minimale", quantity}}},
                         [=] { return hasThreshold(providers, article, quantity); });
+    noteChanged(providers, {*article.produit});
 }
 
 // --- To another shop

@@ -45,7 +45,6 @@ RecordWrite<MouvementStockModel> writeOf(const NewMovement& movement) {
 Task<void> recordStockMovement(Providers providers, NewMovement movement) {
     co_await recordOnce(providers, writeOf(movement));
     noteChanged(providers);
-    start(showMoved(providers, movement.stockId, movement.movement.produitId), "Quantité inconnue : ");
 }
 
 Task<void> stockInTradedPhone(Providers providers, TradeInPhone phone, qint64 price, std::optional<DateTime> begun) {

@@ -105,7 +105,7 @@ TEST(DataRefresh, TheCounterSellsWhatIsThereNow) {
     };
     app.open("/stock");
     app.pass(1min);
-    cable.pieces = 7;
+    server::changePieces(shop, shop.depots.front().id, id, 7 - cable.pieces, server::becauseOf("entree", "Retour"));
     app.open("/comptoir");
     app.waitForAnswers();
     EXPECT_EQ(shown(), 7) << "though the stock page was seen before";

@@ -185,6 +185,15 @@ TEST_F(StockServiceTest, WhatLiesBeyondTheStockInHandIsAskedForEvenOnceItHasMove
     sell(15'099, 1);
     EXPECT_FALSE(toSell().prices.contains(15'099));
     EXPECT_EQ(resultOf(providers.load(articlesFoundProvider, QString{"n° 5099"})).front()->article.quantite, 4);
+
+    server::find(shop().products, 10'050)->name = "Coque";
+    shop().products.back().name = "Étui n° 50";  // after a hundred whose names begin so
+    const QString name = "étui n° 50";
+    const Subscription search = providers.listen([] {}, articlesFoundProvider, name);
+    EXPECT_TRUE(QTest::qWaitFor([&] {
+        const auto& found = providers.read(articlesFoundProvider, name);
+        return found.hasData() && found->back()->article.produitId == 15'099;
+    }));
 }
 
 TEST_F(StockServiceTest, WhateverMovesMeanwhileIsFollowed) {
@@ -248,8 +257,9 @@ TEST_F(StockServiceTest, TheStockScreensNarrowWhatTheyShow) {
 
     for (const ArticleStockModel& article : shown({.state = FiltreStock::rupture}).articles)
         EXPECT_EQ(article.quantite, 0);
+    EXPECT_TRUE(QTest::qWaitFor([] { return isAllAnswered(); }));
     shown({.search = " K15 ", .state = FiltreStock::seuil});
-    EXPECT_EQ(service.lastRequest("GET /stocks/").query,
+    EXPECT_EQ(service.lastRequest("GET /stocks/31/articles").query,
               Json({{"page", "1"}, {"par_page", "100"}, {"q", "K15"}, {"alerte", "true"}}));
 }
 
@@ -262,9 +272,23 @@ TEST_F(StockServiceTest, TheStockScreensShowEachPageAsItComes) {
         << "what some pages sum up to would be wrong";
 
     EXPECT_EQ(shown({.search = "n° 1249"}).articles.size(), 1u);
-    EXPECT_TRUE(QTest::qWaitFor([] { return isAllAnswered(); }));
-    EXPECT_LE(service.countRequests("GET /stocks/31/articles"), 3) << "nobody waits for all pages any more";
     EXPECT_EQ(shown().articles.size(), 1'000u);
+    EXPECT_TRUE(QTest::qWaitFor([] { return isAllAnswered(); }));
+    EXPECT_EQ(service.countRequests("GET /stocks/31/articles"), 13 + 1) << "each page once, also for the counter";
+}
+
+TEST_F(StockServiceTest, TheStockScreensReadAgainOnlyWhatHasMoved) {
+    ManualClock clock{now()};
+    addReferences(950);
+    const Subscription screen = providers.listen([] {}, shownStockProvider);
+    ShownStock stock = shown();
+    EXPECT_TRUE(QTest::qWaitFor([] { return isAllAnswered(); }));
+    service.forgetRequests();
+    server::changePieces(shop(), 31, 10'949, -2, server::becauseOf("sortie", "Vente"));
+    clock.advance(20s);
+    providers.loadAgainWhatIsOld();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return shown().articles.back().quantite == 3; }));
+    EXPECT_LE(service.countRequests("GET /stocks/31/articles"), 1);
 }
 
 TEST_F(StockServiceTest, WhatAMovementHasLeftIsShownBeforeItsPageComesAgain) {
