@@ -298,21 +298,27 @@ class SubmitOnEnterPart final : public WrappingPart<SubmitOnEnter> {
         const QWidget* now = stage().focusWidget();
         const bool isElsewhere = now && !holds(*now) && now != host() && !now->isAncestorOf(host());
         if (isElsewhere) return false;
-        if (QWidget* next = emptyLineAfter(now)) return next->setFocus(Qt::TabFocusReason), true;
+        QWidget* next = nextAfter(now, isEmptyLine);
+        if (!next && !view().action) next = nextAfter(now, isUnticked);  // the form may wait for a consent
+        if (next) return next->setFocus(Qt::TabFocusReason), true;
         if (!view().action) return false;
         return callSafely(view().action), true;
     }
 
     // An empty line ends the form.
-    QWidget* emptyLineAfter(const QWidget* now) const {
+    QWidget* nextAfter(const QWidget* now, bool (*isWanted)(const QWidget*)) const {
         const std::vector<QWidget*> stops = tabStopsWithin(*this);
         const auto own = std::ranges::find(stops, now);
-        const auto next = std::find_if(own, stops.end(), isEmptyLine);
+        const auto next = std::find_if(own, stops.end(), isWanted);
         return next == own || next == stops.end() ? nullptr : *next;
     }
     static bool isEmptyLine(const QWidget* each) {
         const auto* field = dynamic_cast<const FieldPart*>(partShowing(*each));
         return field && field->isEmptyLine();
+    }
+    static bool isUnticked(const QWidget* each) {
+        const Part& part = *partShowing(*each);
+        return part.spokenRole() == QAccessible::CheckBox && !part.spokenState().checked;
     }
 };
 OpenedPart SubmitOnEnter::open() { return std::make_unique<SubmitOnEnterPart>(); }

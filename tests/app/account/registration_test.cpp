@@ -21,8 +21,8 @@ struct Registering : Test {
         app.tabTo("Créer un compte");
         app.press("Return");
         EXPECT_TRUE(app.waitUntil([&] { return app.focusIsOn("Votre nom"); }));
-        app.type(" Fatou Sow \n" + phone + "\nSow Telecom\nMbour\n73917391");
-        app.tabTo(terms);
+        app.type(" Fatou Sow \n" + phone + "\nSow Telecom\nMbour\n73917391\n");
+        EXPECT_TRUE(app.focusIsOn(terms));
         app.press("Space");
     }
     bool arrives() {
