@@ -72,21 +72,20 @@ class SpaceChoiceScreen::State final : public ViewState<SpaceChoiceScreen> {
         rebuild();
         QString failure;
         try {
-            co_await switchSpace(providers(), shop, [this] { return isShown(); });
+            co_await switchSpace(providers(), shop, [this] { return isUppermost(context()); });
         } catch (...) {
             failure = failureMessage(std::current_exception(), "Pas de réseau : réessayez dans un instant.");
         }
-        if (!isShown()) {  // whoever has opened another page stays in its shop, and may think otherwise
-            const Toast told{.title = "Vous n’avez pas changé de boutique.",
-                             .description = "Une autre page a été ouverte avant la réponse de Tolvi.",
-                             .isFailure = true};
-            if (userAndShop() == before) showToast(orWindow(context()), told);
-            co_return;
-        }
-        if (failure.isEmpty()) co_return navigateTo(providers(), dashboardPath);
+        const bool isHere = isUppermost(context());
+        if (isHere && failure.isEmpty()) co_return navigateTo(providers(), dashboardPath);
         opening_.reset();
-        rebuild();
-        showToast(context(), {.title = failure, .isFailure = true});
+        if (isShown()) rebuild();
+        if (isHere) co_return showToast(context(), {.title = failure, .isFailure = true});
+        // Whoever has opened another page stays in its shop, and may think otherwise.
+        const Toast told{.title = "Vous n’avez pas changé de boutique.",
+                         .description = "Une autre page a été ouverte avant la réponse de Tolvi.",
+                         .isFailure = true};
+        if (userAndShop() == before) showToast(orWindow(context()), told);
     }
 
     View build(Context& context) override {

@@ -169,19 +169,21 @@ TEST(SpaceChoice, ChangesNothingUntilTheServiceLetsTheUserIn) {
 }
 
 TEST(SpaceChoice, IsGivenUpAloudByOpeningAnotherPage) {
-    ShopApp app{logins::memberOfTwoShops};
-    app.tap("Thiès Connect, Ma boutique");
-    EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
-    const auto shop = app.providers().read(activeSpaceIdProvider);
-    app.open("/espaces");
-    app.waitForAnswers();
-    app.service.holdBack("GET /auth/moi", 1);
-    app.tap("Jamm Mobile, Gérant");
-    app.open("/dettes");
-    app.service.letGo();
-    EXPECT_TRUE(app.shows("Vous n’avez pas changé de boutique."));
-    EXPECT_EQ(app.location(), "/dettes");
-    EXPECT_EQ(app.providers().read(activeSpaceIdProvider), shop);
+    for (const bool isByMenu : {false, true}) {
+        ShopApp app{logins::memberOfTwoShops};
+        app.tap("Thiès Connect, Ma boutique");
+        EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
+        const auto shop = app.providers().read(activeSpaceIdProvider);
+        app.open("/espaces");
+        app.waitForAnswers();
+        app.service.holdBack("GET /auth/moi", 1);
+        app.tap("Jamm Mobile, Gérant");
+        isByMenu ? app.tap("Dettes et créances") : app.open("/dettes");
+        app.service.letGo();
+        EXPECT_TRUE(app.shows("Vous n’avez pas changé de boutique."));
+        EXPECT_EQ(app.location(), "/dettes");
+        EXPECT_EQ(app.providers().read(activeSpaceIdProvider), shop);
+    }
 }
 
 TEST(SpaceChoice, AShopThatTheUserHasLostLeavesTheList) {
