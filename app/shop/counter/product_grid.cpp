@@ -155,7 +155,7 @@ class ProductGrid::State : public ViewState<ProductGrid> {
                                        .control = search(),
                                        .text = search().text(),
                                        .onChanged = [](const QString&) {}};
-        const View filters = kinds(articles, stock.hasData() || !articles.empty());
+        const View filters = kinds(articles, stock);
         // The padding gives the scroll bar room beside the tiles, and the search field room for its halo.
         const auto part = [](const View& child, double above, double below, const QBrush& fill = {}) {
             return Box{.padding = {gap4, above, besideTiles, below}, .fill = fill, .child = child};
@@ -185,7 +185,8 @@ class ProductGrid::State : public ViewState<ProductGrid> {
                           .actions = {newStock(ButtonLook::Outline)}};
     }
 
-    View kinds(const SellableArticles& articles, bool isKnown) {
+    View kinds(const SellableArticles& articles, const Loaded<StockToSell>& stock) {
+        const QString number = stock.hasData() && stock->hasMore ? "%1+" : "%1";
         Wrap row{.gap = gap8, .rowGap = gap8};
         const auto add = [&](const QString& label, std::optional<Rayon> kind, qsizetype count) {
             row.children.push_back(
@@ -194,8 +195,9 @@ class ProductGrid::State : public ViewState<ProductGrid> {
                            .look = ChipLook::Filter,
                            .onTap = [this, kind] { narrowTo(search().text(), kind); }});
         };
-        add(isKnown ? "Tous (%1)" : "Tous", std::nullopt, std::ssize(articles));
-        for (const auto& [kind, count] : countByKind(articles)) add(lookOf(kind).label + " %1", kind, count);
+        const bool isKnown = stock.hasData() || !articles.empty();
+        add(isKnown ? "Tous (" + number + ')' : "Tous", std::nullopt, std::ssize(articles));
+        for (const auto& [kind, count] : countByKind(articles)) add(lookOf(kind).label + ' ' + number, kind, count);
         return TabGroup{.child = row, .isChoice = true};
     }
 
