@@ -407,7 +407,7 @@ Task<void> sendChange(std::function<Task<void>()> send, Condition isDone) {
         if (!loss) co_return;
         const bool isRefusedAsItIs =
             loss->errors.empty() && (loss->statusCode == conflict || loss->statusCode == refusedAsItIs);
-        if (isRefusedAsItIs) co_await isDoneNow(isDone, *loss);  // the record may tell more
+        if (isRefusedAsItIs && co_await isDoneNow(isDone, *loss)) co_return;  // somebody has just made it alike
         if (!loss->isInDoubt) throw *loss;
         if (co_await isDoneNow(isDone)) co_return;
         if (isSecond || loss->statusCode || loss->isDone) throw withoutEffect(*loss);

@@ -515,7 +515,7 @@ Task<bool> SaleFormState::confirmCorrection() {
 }
 
 Task<void> SaleFormState::recordNow() {
-    if (draft_.lines.empty() || isBusy() || !co_await agreeOnExchange()) co_return;
+    if (isBusy() || !co_await agreeOnExchange()) co_return;
     changeDraft(inferMissingPrice);
     if (refuses(saleRefusal(draft_)) || !form_.accepts({{amountPaid, paymentRefusal(draft_)}})) co_return;
     if (isCorrection() && !co_await confirmCorrection()) co_return;

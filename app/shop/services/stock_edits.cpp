@@ -103,27 +103,30 @@ Task<AppareilModel> updateDeviceNumber(Providers providers, qint64 stock, qint64
     co_return device;
 }
 
-// A lost device has left the list, and so has one that a colleague has sold.
-static Task<bool> isLost(Providers providers, AppareilModel device, Condition isGone) {
+// A device that a colleague has sold is neither lost nor deleted.
+static Task<bool> isOutOfStock(Providers providers, qint64 stock, qint64 product, AppareilModel device) {
+    const auto isGone = whenDevice(providers, stock, product, device.id, [](const DeviceNow& now) { return !now; });
     if (!co_await isGone()) co_return false;
     if (device.hasImei() && (co_await checkImei(providers, *device.numeroImei)).wasSoldHere())
-        throw changedMeanwhile(providers, "Cet appareil vient d’être vendu : il n’est pas perdu.");
+        throw changedMeanwhile(providers, "Cet appareil vient d’être vendu.");
     co_return true;
 }
 
 Task<void> setDeviceStatus(Providers providers, qint64 stock, qint64 product, AppareilModel device, QString status) {
     const Condition hasStatus = whenDevice(providers, stock, product, device.id,
                                            [status](const DeviceNow& now) { return now && now->statut == status; });
-    const Condition isGone =
-        whenDevice(providers, stock, product, device.id, [](const DeviceNow& now) { return !now; });
-    co_await changeOnce(providers, {"POST", pathOf(stock, device.id) + "/statut", {{"statut", status}}},
-                        status == u"perdu" ? [=] { return isLost(providers, device, isGone); } : hasStatus);
+    const Condition isLost = [=] { return isOutOfStock(providers, stock, product, device); };
+    const bool isForGood = status == u"perdu";
+    if (!isForGood || !co_await isLost())
+        co_await changeOnce(providers, {"POST", pathOf(stock, device.id) + "/statut", {{"statut", status}}},
+                            isForGood ? isLost : hasStatus);
     noteChanged(providers);
 }
 
 Task<void> deleteDevice(Providers providers, qint64 stock, qint64 product, AppareilModel device) {
-    const auto isGone = [](const DeviceNow& now) { return !now; };
-    co_await deleteOnce(providers, pathOf(stock, device.id), whenDevice(providers, stock, product, device.id, isGone));
+    if (!co_await isOutOfStock(providers, stock, product, device))
+        co_await deleteOnce(providers, pathOf(stock, device.id),
+                            [=] { return isOutOfStock(providers, stock, product, device); });
     noteChanged(providers);
 }
 

@@ -134,6 +134,16 @@ TEST(DeviceCard, TakesADeviceOutOfTheStockOnceTheUserIsSure) {
     }
 }
 
+TEST(DeviceCard, DoesNotLoseADeviceThatAColleagueHasSold) {
+    DeviceApp app;
+    app.openCard();
+    app.device.state = "vendu";
+    app.tap("Perdu");
+    app.tap("Déclarer perdu");
+    EXPECT_TRUE(app.shows("Cet appareil vient d’être vendu."));
+    EXPECT_EQ(app.device.state, "vendu");
+}
+
 TEST(DeviceCard, BringsADeviceBackFromItsRepair) {
     DeviceApp app;
     app.device.state = "sav";

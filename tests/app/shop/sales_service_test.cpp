@@ -143,7 +143,7 @@ TEST_F(SalesServiceTest, ACancelledSaleGivesItsGoodsBackOnce) {
     service.cutAnswer("POST", 1);
     EXPECT_TRUE(resultOf(cancelSale(providers, sold)).isCancelled());
     EXPECT_EQ(server::find(shop().devices, phone.id)->state, "en_stock");
-    EXPECT_EQ(failureOf(cancelSale(providers, sold)), "Cette vente est déjà annulée.");
+    EXPECT_TRUE(resultOf(cancelSale(providers, sold)).isCancelled()) << "as when a colleague has just done it";
 }
 
 TEST_F(SalesServiceTest, TheRestOfASaleIsCollectedOnceAndOnItsDebt) {
