@@ -97,12 +97,13 @@ class MemberForm::State : public ViewState<MemberForm> {
                             {phone_, isNew && entry.phone.isEmpty() ? "Entrez son numéro de téléphone." : ""},
                             {access_, isNew && mayNothing ? "Cochez au moins une case." : ""}}))
             co_return;
-        const auto added = co_await form_.save([this, entry] { return write(providers(), view(), entry); });
+        const auto added =
+            co_await form_.save([this, entry] { return write(providers(), view(), entry, form_.begun()); });
         if (added && isShown()) closeOverlay(context(), SavedMember{entry, *added});
     }
 
-    static Task<AddedMember> write(Providers providers, MemberForm form, MemberEntry entry) {
-        if (!form.member) co_return co_await addTeamMember(providers, form.team, entry);
+    static Task<AddedMember> write(Providers providers, MemberForm form, MemberEntry entry, DateTime begun) {
+        if (!form.member) co_return co_await addTeamMember(providers, form.team, entry, begun);
         co_await updateTeamMember(providers, form.team.shop, *form.member, entry);
         co_return AddedMember{};
     }

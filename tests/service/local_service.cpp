@@ -14,7 +14,7 @@
 namespace {
 
 struct Trouble {
-    enum Kind { Held, Slow, Status, Silence, Drop, Cut, Instead } kind;
+    enum Kind { Held, Slow, Status, Silence, Drop, Cut, Loss, Instead } kind;
     QString line;
     int times;
     Millis wait{0};
@@ -115,8 +115,9 @@ void LocalService::Listener::answer(const ReceivedRequest& request, QTcpSocket* 
     else
         reply = usualReply(request);
     reply.isCut = kind == Trouble::Cut;
-    const auto sendIt = [this, reply, socket = QPointer{socket}] {
-        if (socket) send(*socket, reply);
+    const auto sendIt = [this, reply, isLost = kind == Trouble::Loss, socket = QPointer{socket}] {
+        if (socket && isLost) socket->abort();
+        if (socket && !isLost) send(*socket, reply);
     };
     if (isHeld) return held.push_back(sendIt);
     wait += timeOnLine(reply.body.size());
@@ -218,6 +219,10 @@ void LocalService::dropConnection(const QString& line, int times) {
 
 void LocalService::cutAnswer(const QString& line, int times) {
     listener_->troubles.push_back({.kind = Trouble::Cut, .line = line, .times = times});
+}
+
+void LocalService::loseAnswer(const QString& line, int times) {
+    listener_->troubles.push_back({.kind = Trouble::Loss, .line = line, .times = times});
 }
 
 void LocalService::answerInstead(const QByteArray& text, const QString& line, int times) {

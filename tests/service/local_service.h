@@ -60,6 +60,7 @@ public:
     void neverAnswer(const QString& line = {}, int times = always);
     void dropConnection(const QString& line = {}, int times = always);  // nothing was done
     void cutAnswer(const QString& line = {}, int times = always);       // in its middle, when all was done
+    void loseAnswer(const QString& line = {}, int times = always);      // all of it, when all was done
     void answerInstead(const QByteArray& text, const QString& line = {}, int times = always);
     void behave();  // what was held back arrives, too
 

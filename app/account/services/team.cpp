@@ -1,5 +1,7 @@
 #include "app/account/services/team.h"
 
+#include <set>
+
 #include "app/core/my_shops.h"
 #include "app/core/paged_list.h"
 #include "app/core/phone_numbers.h"
@@ -63,14 +65,21 @@ Task<AddedMember> postMember(Providers providers, qint64 shop, MemberEntry entry
     co_return AddedMember{.code = jsonText(jsonAt(jsonAt(answer, "data"), "mot_de_passe_provisoire"))};
 }
 
-// Finds the new member by the phone number, which nobody else in a team has.
-Task<std::optional<AddedMember>> findAdded(Providers providers, Team before, QString digits) {
-    std::vector<TeamMember> added = co_await membersNow(providers, before.shop);
-    std::erase_if(added, [&](const TeamMember& member) {
-        return normalizePhoneDigits(member.telephone) != digits ||
-               std::ranges::count(before.members, member.id, &TeamMember::id) > 0;
-    });
-    co_return added.empty() ? std::nullopt : std::optional{AddedMember{.asFound = added.front()}};
+// Whoever had an account before they were added has an old identifier.
+Task<std::vector<AddedMember>> addedSince(Providers providers, Team before) {
+    std::vector<AddedMember> added;
+    for (const TeamMember& member : co_await membersNow(providers, before.shop))
+        if (std::ranges::find(before.members, member.id, &TeamMember::id) == before.members.end())
+            added.push_back({.id = member.id, .asFound = member});
+    co_return added;
+}
+
+// A colleague may have added the same person, with other rights.
+bool isAsAsked(const MemberEntry& entry, const TeamMember& found) {
+    const auto areas = [](const MemberEntry& of) { return std::set<QString>{of.access.begin(), of.access.end()}; };
+    const MemberEntry now = entryOf(found);
+    return normalizePhoneDigits(now.phone) == normalizePhoneDigits(entry.phone) && now.role == entry.role &&
+           (now.role == u"gerant" || areas(now) == areas(entry));
 }
 
 Task<bool> hasLeft(Providers providers, qint64 shop, qint64 id) {
@@ -90,15 +99,20 @@ MemberEntry entryOf(const TeamMember& member) {
     return {member.nom, member.telephone, member.role == u"gerant" ? "gerant" : "employe", member.acces};
 }
 
-Task<AddedMember> addTeamMember(Providers providers, Team team, MemberEntry entry) {
-    const QString digits = normalizePhoneDigits(entry.phone);
-    const RecordChange<AddedMember> addition{.path = pathOf(team.shop),
-                                             .send = [=] { return postMember(providers, team.shop, entry); },
-                                             .changed = [=] { return findAdded(providers, team, digits); }};
-    const AddedMember added = co_await changing(providers, changeOnce(providers, addition));
-    if (added.asFound)  // the service may have got an earlier attempt with other rights
-        co_await updateTeamMember(providers, team.shop, *added.asFound, entry);
-    else
+Task<AddedMember> addTeamMember(Providers providers, Team team, MemberEntry entry, DateTime begun) {
+    const auto likeness = [entry](const AddedMember& found) {
+        return isAsAsked(entry, *found.asFound) ? Likeness::Unmistakable : Likeness::None;
+    };
+    const RecordWrite<AddedMember> addition{
+        .path = pathOf(team.shop),
+        .likeness = likeness,
+        .text = [](const AddedMember& found) { return found.asFound->nom + " · " + found.asFound->telephone; },
+        .begun = begun,
+        .send = [=] { return postMember(providers, team.shop, entry); },
+        .latest = [=] { return addedSince(providers, team); },
+        .latestBefore = 0};
+    const AddedMember added = co_await changing(providers, recordOnce(providers, addition));
+    if (!added.asFound)
         showTeamChange(providers, [&entry](std::vector<TeamMember>& members) {
             members.push_back({.nom = entry.name, .telephone = entry.phone, .role = entry.role, .acces = entry.access});
         });

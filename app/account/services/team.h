@@ -17,10 +17,11 @@ struct MemberEntry {
 MemberEntry entryOf(const TeamMember& member);
 
 struct AddedMember {
+    qint64 id = 0;
     QString code = {};                       // opens the account that was created for them; the service tells it once
     std::optional<TeamMember> asFound = {};  // the line has cut before the answer was read, and with it the code
 };
-Task<AddedMember> addTeamMember(Providers providers, Team team, MemberEntry entry);
+Task<AddedMember> addTeamMember(Providers providers, Team team, MemberEntry entry, DateTime begun);
 
 // Leaves alone what somebody else has changed since the member was `shown`.
 Task<void> updateTeamMember(Providers providers, qint64 shop, TeamMember shown, MemberEntry entry);

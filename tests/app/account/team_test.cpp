@@ -95,24 +95,26 @@ TEST(MyTeam, SomebodyWithAnAccountIsAttachedByTheKeyboardAlone) {
 }
 
 TEST(MyTeam, AMemberWhoseAnswerWasLostIsNotAddedTwice) {
-    TeamApp app;
-    app.service.holdBack("POST");
-    app.service.cutAnswer("POST", 1);
-    app.tap("Ajouter");
-    app.typeMember();
-    app.submit();
-    app.sent("POST");
-    app.service.dropConnection("GET");
-    app.service.letGo();
-    EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore si c’est enregistré. …"));
+    for (const bool isNumberCorrected : {false, true}) {
+        TeamApp app;
+        app.service.holdBack("POST");
+        app.service.loseAnswer("POST", 1);
+        app.tap("Ajouter");
+        app.typeMember();
+        app.submit();
+        app.sent("POST");
+        app.service.dropConnection("GET");
+        app.service.letGo();
+        EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore si c’est enregistré. …"));
 
-    app.service.behave();
-    app.tap("Gérant");  // meanwhile the owner thinks better of it
-    app.submit();
-    EXPECT_TRUE(app.shows("Fatou Sow est dans l’équipe"));
-    EXPECT_TRUE(app.shows("…demandez-en un autre au support Tolvi, dans la messagerie."));
-    EXPECT_EQ(app.service.countRequests("POST"), 1);
-    EXPECT_EQ(app.placeOf("76 555 44 33")->role, "gerant");
+        app.service.behave();
+        if (isNumberCorrected) app.type("Téléphone", "76 555 44 34");
+        app.submit();
+        if (isNumberCorrected) app.tap("Fatou Sow · 76 555 44 33…");
+        EXPECT_TRUE(app.shows("Fatou Sow est dans l’équipe"));
+        EXPECT_TRUE(app.shows("…demandez-en un autre au support Tolvi, dans la messagerie."));
+        EXPECT_EQ(app.service.countRequests("POST"), 1);
+    }
 }
 
 TEST(MyTeam, ChangesKeepWhatAnotherDeviceSaves) {
@@ -141,18 +143,25 @@ TEST(MyTeam, ChangesKeepWhatAnotherDeviceSaves) {
     EXPECT_TRUE(app.hides("Habib Kane"));
 }
 
-TEST(MyTeam, ShowsWhomAnotherDeviceHasAddedMeanwhile) {
+TEST(MyTeam, LeavesAsTheyAreWhomAnotherDeviceHasAddedMeanwhile) {
+    ManualClock clock;
     TeamApp app;
     app.tap("Ajouter");
     app.typeMember();
     server::Account fatou{900, "Fatou", "76 555 44 33", {}, "1357", "employe"};
     fatou.memberships = {{3, "gerant"}};
     app.service.world().accounts.push_back(fatou);
+    app.service.dropConnection("POST", 1);
+    app.submit();
+    app.sent("POST");
+    app.pass(clock, 11s);  // until the request can no longer arrive
+    EXPECT_TRUE(app.shows("La connexion a coupé : rien n’a été enregistré. Réessayez."));
     app.submit();
     EXPECT_TRUE(app.shows("Cette personne est déjà dans l’équipe."));
     app.tap("Fermer");
     app.tap("Abandonner");
     EXPECT_TRUE(app.isEnabled("Modifier Fatou"));
+    EXPECT_EQ(app.placeOf("76 555 44 33")->role, "gerant");
 }
 
 TEST(MyTeam, AChangeIsSavedAgainUnlessTheServiceHasSaidYes) {
