@@ -15,6 +15,7 @@ constexpr auto listingsPath = "/publications";
 QString pathOf(const PublicationModel& listing) { return QString{"%1/%2"}.arg(listingsPath).arg(listing.id); }
 
 void reloadListings(const Providers& providers, const PublicationModel& listing) {
+    providers.invalidate(listingProvider, listing.id);
     const FeedChoice& choice = providers.read(feedChoiceProvider);
     providers.invalidate(feedProvider, choice);
     providers.invalidate(feedPageProvider, NumberedFeed{choice, providers.read(feedPageNumberProvider)});
@@ -26,17 +27,11 @@ void reloadListings(const Providers& providers, const PublicationModel& listing)
 
 using Sign = std::function<bool(const PublicationModel& now)>;
 
-// Sends a change, which counts as done once the listing shows `isDone`.
-Task<void> changeListing(Providers providers, PublicationModel listing, ApiWrite write, Sign isDone) {
-    write.isOutsideShopData = true;
-    co_await changeOnce(providers, write, nowAt<PublicationModel>(providers, pathOf(listing), isDone));
-    providers.invalidate(listingProvider, listing.id);
-    reloadListings(providers, listing);
-}
-
 // The new state shows at once, so that what can be done next is right before the listing is loaded again.
 Task<void> changeState(Providers providers, PublicationModel listing, QString verb, QString state, Sign isDone) {
-    co_await changeListing(providers, listing, {"POST", pathOf(listing) + verb}, isDone);
+    co_await changeOnce(providers, {"POST", pathOf(listing) + verb, {}, true},
+                        nowAt<PublicationModel>(providers, pathOf(listing), isDone));
+    reloadListings(providers, listing);
     showChange(providers, listingProvider, listing.id, [state](PublicationModel& known) {
         known.statut = state;
         known.epuisee = state == u"epuisee";
@@ -93,7 +88,6 @@ Task<void> deletePhoto(Providers providers, PublicationModel listing, qint64 pho
     };
     co_await deleteOnce(providers, pathOf(listing) + QString{"/medias/%1"}.arg(photo),
                         nowAt<PublicationModel>(providers, pathOf(listing), isWithout));
-    providers.invalidate(listingProvider, listing.id);
     reloadListings(providers, listing);
 }
 
@@ -111,35 +105,38 @@ ListingEdit editOf(const PublicationModel& listing) {
 
 namespace {
 
-Json fieldsOf(const ListingEdit& edit) {
-    return {{"contenu", edit.text},       {"prix", edit.price},
-            {"quantite", edit.quantity},  {"ville", edit.town},
-            {"batterie", edit.battery},   {"negociable", edit.isNegotiable},
-            {"promotion", edit.discount}, {"vente_flash", edit.isFlashSale}};
+Json factsOf(const ListingEdit& edit) {
+    return {{"titre", edit.title},
+            {"contenu", edit.text},
+            {"prix", edit.price},
+            {"quantite", edit.quantity},
+            {"ville", edit.town},
+            {"batterie", edit.battery},
+            {"negociable", edit.isNegotiable},
+            {"promotion", edit.discount},
+            {"vente_flash", edit.isFlashSale}};
 }
 
-// Only changed fields are sent, since another device may have changed the others meanwhile.
-Json changesTo(const PublicationModel& listing, const ListingEdit& edit) {
-    const Json before = fieldsOf(editOf(listing)), after = fieldsOf(edit);
-    Json changes = Json::object();
-    for (const auto& [field, value] : after.items())
-        if (value != before[field] && !(field == "quantite" && value.is_null())) changes[field] = value;
-    return changes;
+Task<Json> factsNow(Providers providers, PublicationModel listing) {
+    co_return factsOf(editOf(co_await ApiClient{providers}.getFresh<PublicationModel>(pathOf(listing))));
 }
 
 }  // namespace
 
 Task<void> saveListing(Providers providers, PublicationModel listing, ListingEdit edit) {
-    const Json changes = changesTo(listing, edit);
-    Json body = {{"boutique_id", listing.boutique ? listing.boutique->id : std::nullopt},
-                 {"type", listing.type},
-                 {"titre", edit.title}};
-    body.update(changes);
-    return changeListing(providers, listing, {"POST", pathOf(listing), body}, [=](const PublicationModel& now) {
-        const Json left = changesTo(now, edit);
-        return editOf(now).title == edit.title &&
-               std::ranges::none_of(changes.items(), [&left](const auto& each) { return left.contains(each.key()); });
-    });
+    if (!edit.quantity) edit.quantity = listing.quantite;
+    const auto send = [=](Json facts, Json changes) {
+        changes.update({{"boutique_id", listing.boutique ? listing.boutique->id : std::nullopt},
+                        {"type", listing.type},
+                        {"titre", facts["titre"]}});
+        return sendUnread(providers, {"POST", pathOf(listing), changes, true});
+    };
+    co_await editOnce(providers, {.path = pathOf(listing),
+                                  .typed = factsOf(edit),
+                                  .shown = factsOf(editOf(listing)),
+                                  .now = [=] { return factsNow(providers, listing); },
+                                  .send = send});
+    reloadListings(providers, listing);
 }
 
 // --- a new one

@@ -54,6 +54,29 @@ TEST(OwnListings, AreCorrected) {
     EXPECT_FALSE(app.service.lastRequest("POST /publications/3002").body.contains("ville")) << "only what was changed";
 }
 
+TEST(OwnListings, APriceThatIsTypedBackAfterALostAnswerHolds) {
+    OwnListings app;
+    app.openListing();
+    app.choose("Modifier l’annonce");
+    app.type("Prix (FCFA)", "19000");
+    app.service.holdBack("POST /publications/3002");
+    app.service.loseAnswer("POST /publications/3002", 1);
+    app.tap("Enregistrer");
+    app.sent("POST /publications/3002");
+    app.service.dropConnection("GET");
+    app.service.letGo();
+    EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore si c’est enregistré. …"));
+    EXPECT_EQ(app.listing()->price, 19'000);
+
+    app.service.behave();
+    app.listing()->title = "Oriva 12, neuf";  // by another device
+    app.type("Prix (FCFA)", "190000");
+    app.tap("Enregistrer");
+    EXPECT_TRUE(app.shows("Annonce mise à jour."));
+    EXPECT_EQ(app.listing()->price, 190'000);
+    EXPECT_EQ(app.listing()->title, "Oriva 12, neuf");
+}
+
 TEST(OwnListings, AreCorrectedFromAmongOthersWithAllThatTheyTell) {
     OwnListings app;
     app.open("/ma-boutique");
