@@ -13,22 +13,24 @@ struct TipForm {
 
 class TipForm::State final : public ViewState<TipForm> {
     void opened() override {
-        if (!view().tip) return;
-        read_ = *view().tip;
-        title_.setText(read_.titre);
-        text_.setText(read_.texte);
-        isShown_.set(read_.active.value_or(true));
+        const auto& tip = view().tip;
+        if (!tip) return;
+        known_ = {*tip};
+        title_.setText(tip->titre);
+        text_.setText(tip->texte);
+        isShown_.set(tip->active.value_or(true));
     }
 
     Task<void> save() {
-        const WrittenTip tip{read_.id, title_.trimmed(), text_.trimmed(), *isShown_};
+        const WrittenTip tip{view().tip ? view().tip->id : 0, title_.trimmed(), text_.trimmed(), *isShown_};
         if (!form_.accepts({{title_, tip.titre.isEmpty() ? "Donnez un titre." : ""},
                             {text_, tip.texte.isEmpty() ? "Écrivez le texte de la fiche." : ""}}))
             co_return;
         bool isSaved = false;
         std::optional<WrittenTip> others;
         if (view().tip) {
-            const auto outcome = co_await form_.save([=, this] { return changeTip(providers(), tip, read_); });
+            const auto outcome = co_await form_.save([=, this] { return changeTip(providers(), tip, known_); });
+            known_.push_back(tip);
             isSaved = outcome && !*outcome;
             if (outcome) others = *outcome;
         } else {
@@ -45,7 +47,7 @@ class TipForm::State final : public ViewState<TipForm> {
                                 .confirmLabel = "Remplacer",
                                 .isDestructive = true};
         if (!co_await showConfirmDialog(context(), question) || !isShown()) co_return;
-        read_ = others;
+        known_.push_back(others);
         co_await save();
     }
 
@@ -56,7 +58,7 @@ class TipForm::State final : public ViewState<TipForm> {
             .confirmLabel = "Supprimer",
             .isDestructive = true};
         if (!co_await showConfirmDialog(context(), question) || !isShown()) co_return;
-        const bool isDeleted = co_await form_.save([this] { return deleteTip(providers(), read_); });
+        const bool isDeleted = co_await form_.save([this] { return deleteTip(providers(), *view().tip); });
         if (isDeleted && isShown()) closeOverlay(context(), QString{"Fiche supprimée."});
     }
 
@@ -90,7 +92,7 @@ class TipForm::State final : public ViewState<TipForm> {
         return sheet;
     }
 
-    WrittenTip read_;  // the tip as the service last told it
+    std::vector<WrittenTip> known_;  // the tip as it was read, and sent
     FormState form_{[this] { rebuild(); }};
     const FormText title_{form_, "titre"}, text_{form_, "texte"};
     const FormChoice<bool> isShown_{form_, "active", true};

@@ -72,10 +72,10 @@ Task<void> addTip(Providers providers, WrittenTip tip, DateTime begun) {
     showInList(providers, added);
 }
 
-Task<std::optional<WrittenTip>> changeTip(Providers providers, WrittenTip tip, WrittenTip read) {
+Task<std::optional<WrittenTip>> changeTip(Providers providers, WrittenTip tip, std::vector<WrittenTip> known) {
     const std::optional<WrittenTip> now = co_await tipNow(providers, tip.id);
     if (!now) throw ApiException{"Un autre administrateur a supprimé cette fiche entre-temps."};
-    if (*now != tip && *now != read) co_return *now;
+    if (*now != tip && std::ranges::find(known, *now) == known.end()) co_return *now;
     co_await changeOnce(providers, {"PUT", pathOf(tip), bodyFor(tip)}, [=] { return isSaved(providers, tip); });
     showInList(providers, tip);
     co_return std::nullopt;

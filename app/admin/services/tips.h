@@ -19,5 +19,6 @@ extern const Loader<std::vector<WrittenTip>> writtenTipsProvider;
 Task<void> addTip(Providers providers, WrittenTip tip, DateTime begun);
 Task<void> deleteTip(Providers providers, WrittenTip tip);
 
-// The tip as another administrator has changed it since it was `read`: then nothing was saved.
-Task<std::optional<WrittenTip>> changeTip(Providers providers, WrittenTip tip, WrittenTip read);
+// The tip as another administrator has changed it, when it is none of those that its author has `known`, that is read
+// or sent: then nothing was saved.
+Task<std::optional<WrittenTip>> changeTip(Providers providers, WrittenTip tip, std::vector<WrittenTip> known);

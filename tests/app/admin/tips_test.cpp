@@ -54,12 +54,20 @@ TEST(WrittenTips, AnotherAdministratorsChangeIsReplacedOnlyWhenAgreed) {
     app.tap("Enregistrer");
     EXPECT_TRUE(app.shows("Il vient de la changer : « Un geste — Touchez trois fois. »"));
     EXPECT_EQ(app.service.countRequests("PUT"), 0);
-    app.service.cutAnswer("PUT", 1);
+    app.service.holdBack("PUT");
+    app.service.loseAnswer("PUT", 1);
     app.tap("Remplacer");
+    app.sent("PUT");
+    app.service.dropConnection("GET");
+    app.service.letGo();
+    EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore si c’est enregistré. …"));
+    app.service.behave();
+    app.type("Texte", "Ne touchez pas.");  // the one that has arrived was nobody else's
+    app.tap("Enregistrer");
     EXPECT_TRUE(app.shows("Fiche enregistrée."));
-    EXPECT_TRUE(app.shows("Touchez une fois."));
-    EXPECT_EQ(tips[0].text, "Touchez une fois.");
-    EXPECT_EQ(app.service.countRequests("PUT"), 1);
+    EXPECT_TRUE(app.shows("Ne touchez pas."));
+    EXPECT_EQ(tips[0].text, "Ne touchez pas.");
+    EXPECT_EQ(app.service.countRequests("PUT"), 2);
 
     app.tap("Un geste…");
     tips.clear();
