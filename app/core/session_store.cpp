@@ -139,17 +139,17 @@ Task<void> onTokenRefused(Providers providers, QString token) {
     }
     providers.set(expiredSessionProvider, ExpiredSession{user, providers.read(currentShopProvider)});
     clearStoredSession(providers);
-    const QString whatToDo = providers.read(isCodeInDoubtProvider)
-                                 ? "Si votre ancien code secret est refusé, essayez le nouveau."
-                                 : "Reconnectez-vous pour continuer.";
+    const QString whatToDo = providers.read(codeInDoubtProvider).isEmpty()
+                                 ? "Reconnectez-vous pour continuer."
+                                 : "Si votre ancien code secret est refusé, essayez le nouveau.";
     providers.set(sessionMessageProvider, "Votre session a expiré. " + whatToDo);
 }
 
 const Provider<bool> isTokenChangingProvider{[](Ref&) { return false; }};
 const Provider<std::optional<ExpiredSession>> expiredSessionProvider{
     [](Ref&) { return std::optional<ExpiredSession>{}; }};
-const Provider<bool> isCodeInDoubtProvider{[](Ref& ref) {
+const Provider<QString> codeInDoubtProvider{[](Ref& ref) {
     ref.watch(sessionRevisionProvider);
-    return false;
+    return QString{};
 }};
 const Provider<QString> sessionMessageProvider{[](Ref&) { return QString{}; }};

@@ -35,8 +35,9 @@ void bumpSessionRevision(const Providers& providers);
 Task<void> onTokenRefused(Providers providers, QString token);
 
 // A change of the secret code brings another token. While it is under way the refusal of the old one says nothing, and
-// when its answer was lost, nobody knows which code holds.
-extern const Provider<bool> isTokenChangingProvider, isCodeInDoubtProvider;
+// when its answer was lost, nobody knows whether the new code holds, which stands in codeInDoubtProvider.
+extern const Provider<bool> isTokenChangingProvider;
+extern const Provider<QString> codeInDoubtProvider;
 
 // The session that the service ended last, until somebody signs in: its user goes on where they were.
 struct ExpiredSession {

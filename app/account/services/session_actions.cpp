@@ -92,9 +92,9 @@ Task<std::optional<QString>> tokenForNewCode(Providers providers, SessionModel s
             failure = ApiException::inDoubt(codeIsInDoubt);  // the code was changed, though the token can't be read
         }
         if (!failure->isInDoubt) break;
-        providers.set(isCodeInDoubtProvider, true);
+        providers.set(codeInDoubtProvider, codes.newCode);
     }
-    const bool wasLost = providers.read(isCodeInDoubtProvider);
+    const bool wasLost = !providers.read(codeInDoubtProvider).isEmpty();
     if (wasLost && !failure->statusCode) throw ApiException::inDoubt(codeIsInDoubt);
 
     // Once the new code is valid, the old one and its token are refused.
@@ -176,12 +176,12 @@ const Provider<QString> typedNumberProvider{[](Ref& ref) {
     return QString{};
 }};
 
-Task<void> changeCode(Providers providers, QString current, QString newCode, QString confirmation) {
+static Task<void> replaceCode(Providers providers, CodeChange codes) {
     const auto before = co_await loadStoredSession(providers);
     if (!before) throw ApiException{sessionIsGone};
     std::optional<QString> token;
     try {
-        token = co_await tokenForNewCode(providers, *before, {current, newCode, confirmation});
+        token = co_await tokenForNewCode(providers, *before, codes);
     } catch (const ApiException& failure) {
         if (failure.statusCode == 401) start(refreshSession(providers));  // this ends the refused session
         throw;
@@ -191,6 +191,16 @@ Task<void> changeCode(Providers providers, QString current, QString newCode, QSt
     if (token) session->token = *token;
     session->utilisateur.motDePasseProvisoire = false;
     storeSession(providers, *session);
+    providers.set(codeInDoubtProvider, QString{});
+}
+
+Task<void> changeCode(Providers providers, QString current, QString newCode, QString confirmation) {
+    const QString inDoubt = providers.read(codeInDoubtProvider);
+    if (!inDoubt.isEmpty() && inDoubt != newCode) {  // that change is finished first, and tells which code holds
+        co_await replaceCode(providers, {current, inDoubt, inDoubt});
+        current = inDoubt;
+    }
+    co_await replaceCode(providers, {current, newCode, confirmation});
     bumpSessionRevision(providers);
 }
 

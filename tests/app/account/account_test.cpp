@@ -99,6 +99,21 @@ TEST(ChangeCode, LocksNobodyOutWhenItsAnswerIsLost) {
     }
 }
 
+TEST(ChangeCode, TakesAnotherCodeAfterOneWhoseAnswerWasLost) {
+    for (const auto lose : {&LocalService::loseAnswer, &LocalService::dropConnection}) {
+        ShopApp app{logins::owner};
+        app.open("/compte/mot-de-passe");
+        (app.service.*lose)(change, 2);
+        app.type("258073917391");
+        EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore quel code est valable.…"));
+        app.type("Nouveau code (4 chiffres)", "8402");
+        app.type("Confirmez le code", "8402");
+        EXPECT_TRUE(app.shows("Code secret modifié."));
+        EXPECT_TRUE(resultOf(reloadSession(app.providers()))) << "with a token that holds";
+        EXPECT_EQ(app.service.world().accountCalled(logins::owner.phone)->secret, "8402");
+    }
+}
+
 TEST(ChangeCode, TellsWhoeverHasToSignInWhichCodeMayHold) {
     ShopApp app{logins::owner};
     app.open("/compte/mot-de-passe");
