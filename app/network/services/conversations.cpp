@@ -127,12 +127,9 @@ QString MessageEntry::type() const {
 
 namespace {
 
-Task<PageModel<MessageModel>> messagesNow(Providers providers, qint64 conversation, qint64 number = 1) {
-    const Json answer = co_await client(providers).getFresh(messagesPath(conversation), pageQuery(number));
-    co_return pageIn<MessageModel>(jsonAt(answer, "data"), number);
-}
 Task<std::vector<MessageModel>> latestNow(Providers providers, qint64 conversation) {
-    co_return (co_await messagesNow(providers, conversation)).elements;
+    const Json answer = co_await client(providers).getFresh(messagesPath(conversation));
+    co_return pageIn<MessageModel>(jsonAt(answer, "data"), 1).elements;
 }
 
 Task<Json> post(Providers providers, QString path, MessageEntry entry) {
@@ -206,18 +203,9 @@ Task<MessageModel> sendMessage(Providers providers, qint64 conversation, Message
     co_return message;
 }
 
-static Task<bool> isGone(Providers providers, qint64 conversation, qint64 message) {
-    for (qint64 page = 1;; ++page) {
-        const auto now = co_await messagesNow(providers, conversation, page);
-        if (std::ranges::find(now.elements, message, &MessageModel::id) != now.elements.end()) co_return false;
-        if (page >= now.dernierePage || now.isEmpty() || now.elements.back().id < message) co_return true;
-    }
-}
-
 Task<void> deleteMessage(Providers providers, qint64 conversation, MessageModel message) {
     const QString path = QString{"/messagerie/messages/%1"}.arg(message.id);
-    co_await changeOnce(providers, {"DELETE", path, {}, true},
-                        [=] { return isGone(providers, conversation, message.id); });
+    co_await deleteOnce(providers, path, sentAgain(providers, {"DELETE", path, {}, true}));
     showChange(providers, messagesProvider, conversation, [&message](Messages& thread) {
         thread.changeRecords(
             [id = message.id](auto& all) { std::erase_if(all, [id](const auto& each) { return each.id == id; }); });

@@ -71,6 +71,24 @@ TEST(Messages, AreReadAndAnswered) {
     EXPECT_EQ(countSaid(app, "Il m’en reste deux."), 0);
 }
 
+TEST(Messages, ThatAreDeletedAreGoneWhateverBecomesOfTheAnswer) {
+    const std::function<void(ShopApp&)> troubles[]{
+        [](ShopApp& app) { app.service.loseAnswer("DELETE", 1); },
+        [](ShopApp& app) { std::erase_if(withOusmane(app).messages, &server::Message::isOwn); },  // by another device
+    };
+    for (const auto& trouble : troubles) {
+        ShopApp app;
+        app.open("/messagerie");
+        app.tap("…Ousmane Diémé…");
+        app.tap("Oui, hier soir. Tu cherches quoi ?…");
+        trouble(app);
+        app.tap("Supprimer");
+        app.tap("Supprimer");
+        EXPECT_TRUE(app.shows("Message supprimé."));
+        EXPECT_TRUE(app.hides("Oui, hier soir. Tu cherches quoi ?"));
+    }
+}
+
 TEST(Messages, AreSentOnceWhateverTheLineDoes) {
     ShopApp app;
     app.open("/messagerie");
