@@ -1,5 +1,7 @@
 #include "app/network/services/shops.h"
 
+#include <QScopeGuard>
+
 #include "app/core/my_shops.h"
 #include "app/core/paged_list.h"
 #include "app/core/write_once.h"
@@ -60,6 +62,7 @@ Task<void> postShop(Providers providers, QString path, Json facts, ShopImages im
 
 Task<void> saveShop(Providers providers, BoutiqueModel shown, BoutiqueModel typed, ShopImages images) {
     const QString path = pathOf(shown.id);
+    const auto readAgain = qScopeGuard([=] { providers.invalidate(myShopsProvider); });  // it may be saved all the same
     Json wanted = factsOf(typed);
     if (images.logo) wanted["logo"] = newImage;
     if (images.cover) wanted["couverture"] = newImage;

@@ -1,6 +1,7 @@
 #include "app/shop/stock/network_visibility.h"
 
 #include "app/core/my_shops.h"
+#include "app/core/offline_cache.h"
 #include "app/kit/screen.h"
 #include "app/kit/toggles.h"
 #include "app/network/services/shops.h"
@@ -11,7 +12,9 @@ class NetworkVisibilityCard::State : public ViewState<NetworkVisibilityCard> {
         if (!shop.hasData() || !*shop || (*shop)->id != context.watch(currentShopProvider)) return {};
         const Theme& theme = themeOf(context);
         const bool isVisible = wanted_.value_or((*shop)->stockVisible);
-        const QString meaning = isVisible
+        const bool isUnknown = isInDoubt_ && context.watch(offlineStateProvider).isOffline;
+        const QString meaning = isUnknown ? "On ne sait pas encore si les autres boutiques voient votre stock."
+                                : isVisible
                                     ? "Un confrère qui cherche un modèle voit votre nom, jamais la quantité ni le prix."
                                     : "Votre stock reste invisible aux autres boutiques.";
         LabeledSwitchRow toggle{.label = "Stock visible du réseau",
@@ -28,6 +31,7 @@ class NetworkVisibilityCard::State : public ViewState<NetworkVisibilityCard> {
     // The switch shows the user's choice until the service has told the new state.
     Task<void> changeVisibility(BoutiqueModel shown, bool isVisible) {
         wanted_ = isVisible;
+        isInDoubt_ = false;
         rebuild();
         try {
             BoutiqueModel changed = shown;
@@ -35,6 +39,7 @@ class NetworkVisibilityCard::State : public ViewState<NetworkVisibilityCard> {
             co_await saveShop(providers(), shown, changed);
             co_await providers().load(myShopProvider);
         } catch (const ApiException& failure) {
+            isInDoubt_ = failure.isInDoubt;
             if (isShown()) showToast(context(), {.title = failure.message, .isFailure = true});
         }
         wanted_.reset();
@@ -42,5 +47,6 @@ class NetworkVisibilityCard::State : public ViewState<NetworkVisibilityCard> {
     }
 
     std::optional<bool> wanted_;  // the user's choice while it is being saved
+    bool isInDoubt_ = false;
 };
 OpenedPart NetworkVisibilityCard::open() { return openState<NetworkVisibilityCard>(); }

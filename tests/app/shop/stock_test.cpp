@@ -255,6 +255,17 @@ TEST(Stock, IsHiddenFromOtherShops) {
     app.tap("Dire au réseau ce que j’ai en stock");
     EXPECT_TRUE(app.shows("Votre stock reste invisible aux autres boutiques."));
     EXPECT_TRUE(app.waitUntil([&] { return !app.shop().isStockVisible; }));
+
+    app.service.holdBack("POST /boutiques");
+    app.service.loseAnswer("POST /boutiques", 1);
+    app.tap("Dire au réseau ce que j’ai en stock");
+    app.sent("POST /boutiques", 3);
+    app.service.dropConnection("GET");
+    app.service.letGo();
+    EXPECT_TRUE(app.shows("On ne sait pas encore si les autres boutiques voient votre stock."));
+    app.service.behave();
+    app.providers().loadAgainWhatIsWatched();
+    EXPECT_TRUE(app.shows("Un confrère qui cherche un modèle voit votre nom, …"));
 }
 
 TEST(StockedDevice, CostsMoreAfterItsRepair) {
