@@ -3,6 +3,7 @@
 #include "app/account/pages.h"
 #include "app/account/services/secret_code.h"
 #include "app/account/services/session_actions.h"
+#include "app/core/phone_numbers.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/code_entry.h"
 #include "app/kit/input_filters.h"
@@ -36,8 +37,22 @@ class RegistrationScreen::State final : public ViewState<RegistrationScreen> {
     Task<void> submit() {
         if (!hasAgreed_ || form_.isSaving() || !isAccepted()) co_return;
         const Context around = contextAroundPages(context());
-        const bool isOpen = co_await form_.save([this, typed = typed()] { return registerShop(providers(), typed); });
-        if (isOpen) co_await giveShopImages(around, images_);
+        const Registration typed = this->typed();
+        if (!co_await form_.save([this, typed] { return registerShop(providers(), typed); })) co_return;
+        tellNumberOf(around, typed);
+        co_await giveShopImages(around, images_);
+    }
+
+    // The account may be there since an attempt whose answer was lost, before the number was corrected.
+    static void tellNumberOf(const Context& around, const Registration& typed) {
+        const auto& session = around.read(sessionProvider).session;
+        const QString phone = session ? session->utilisateur.telephone : typed.phone;
+        if (normalizePhoneDigits(phone) == normalizePhoneDigits(typed.phone)) return;
+        showToast(around,
+                  {.title = "Votre compte a le numéro " + phone + ".",
+                   .description = "Il était déjà créé quand vous l’avez corrigé : changez-le dans votre profil.",
+                   .isFailure = true,
+                   .time = 15s});
     }
 
     LabelledTextField field(const QString& label, const FormText& text, const QString& hint = {},

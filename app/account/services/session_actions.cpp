@@ -22,13 +22,31 @@ constexpr auto accountIsInDoubt =
 constexpr auto noAccountOpened = "La connexion a coupé avant la création du compte. Réessayez.";
 
 // The phone number of a registration that got no answer.
-const Provider<QString> lostRegistrationProvider{[](Ref&) { return QString{}; }};
+const Provider<QString> lostRegistrationProvider{[](Ref& ref) {
+    ref.watch(sessionRevisionProvider);
+    return QString{};
+}};
 
 using Answered = std::function<Task<SessionModel>()>;
+using SignIn = std::function<Task<SessionModel>(QString phone)>;
 
-// After a registration without an answer, a sign-in as the new user tells whether the account is there. If the request
-// arrives even later, the next attempt is refused because the number has an account, which is then the user's own.
-Task<SessionModel> sessionOfNewAccount(Providers providers, QString phone, Answered open, Answered signIn) {
+Task<std::optional<SessionModel>> sessionIfThere(Task<SessionModel> signIn) {
+    try {
+        co_return co_await std::move(signIn);
+    } catch (const ApiException& refusal) {
+        if (refusal.isConnectivity || refusal.isInDoubt) throw ApiException::inDoubt(accountIsInDoubt);
+    } catch (const SocialSignUpRequired&) {  // the identity has no account
+    }
+    co_return std::nullopt;
+}
+
+// After a registration without an answer, a sign-in as the new user tells whether the account is there: also before the
+// next attempt, when that has another number. If the request arrives even later, the next attempt is refused because
+// the number has an account, which is then the user's own.
+Task<SessionModel> sessionOfNewAccount(Providers providers, QString phone, Answered open, SignIn signIn) {
+    const QString lost = providers.read(lostRegistrationProvider);
+    if (!lost.isEmpty() && lost != phone)
+        if (const auto session = co_await sessionIfThere(signIn(lost))) co_return *session;
     ApiException failure{noAccountOpened};
     bool isInDoubt = true;
     try {
@@ -41,12 +59,7 @@ Task<SessionModel> sessionOfNewAccount(Providers providers, QString phone, Answe
     if (isInDoubt) providers.set(lostRegistrationProvider, phone);
     const bool isOwnNumber = providers.read(lostRegistrationProvider) == phone;
     if (!isInDoubt && !(isOwnNumber && !failure.fieldError("telephone").isEmpty())) throw failure;
-    try {
-        co_return co_await signIn();
-    } catch (const ApiException& refusal) {
-        if (refusal.isConnectivity || refusal.isInDoubt) throw ApiException::inDoubt(accountIsInDoubt);
-    } catch (const SocialSignUpRequired&) {  // the identity has no account
-    }
+    if (const auto session = co_await sessionIfThere(signIn(phone))) co_return *session;
     throw failure;
 }
 
@@ -138,7 +151,7 @@ Task<void> signIn(Providers providers, QString identifier, QString secret) {
 Task<void> registerShop(Providers providers, Registration registration) {
     const AuthService service = serviceOf(providers);
     const auto open = [=] { return service.registerShop(registration); };
-    const auto signIn = [=] { return service.signIn(registration.phone, registration.code); };
+    const auto signIn = [=](QString phone) { return service.signIn(phone, registration.code); };
     co_await openSession(providers, co_await sessionOfNewAccount(providers, registration.phone, open, signIn));
 }
 
@@ -167,7 +180,7 @@ Task<void> registerWithApple(Providers providers, AppleRegistration registration
         return service.registerWithApple(registration.known, registration.name, registration.shopName,
                                          registration.phone);
     };
-    const auto signIn = [=] { return service.signInWithApple(registration.identity); };
+    const auto signIn = [=](const QString&) { return service.signInWithApple(registration.identity); };
     co_await openSession(providers, co_await sessionOfNewAccount(providers, registration.phone, open, signIn));
 }
 

@@ -156,3 +156,16 @@ TEST_F(Registering, LocksNobodyOutWhenItsAnswerIsLost) {
         resultOf(signOut(app.providers()));
     }
 }
+
+TEST_F(Registering, OpensOneAccountWhenItsNumberIsCorrectedAfterALostAnswer) {
+    fillIn("76 111 22 33");
+    app.service.loseAnswer(request, 1);
+    app.service.dropConnection("POST /auth/connexion", 1);
+    app.press("Return");
+    EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore si votre compte est créé.…"));
+    app.type("Téléphone", "76 111 22 34");
+    app.tap(create);
+    EXPECT_TRUE(arrives());
+    EXPECT_TRUE(app.shows("Votre compte a le numéro 76 111 22 33."));
+    EXPECT_FALSE(app.service.world().accountCalled("76 111 22 34"));
+}
