@@ -97,7 +97,8 @@ class ComputerSignInScreen::State final : public ViewState<ComputerSignInScreen>
                 showToast(context(), {"Ordinateur connecté"});
                 co_return popPage(context());
             } catch (const ApiException& refusal) {
-                message_ = refusal.message;
+                message_ =
+                    refusal.isInDoubt ? "La connexion a coupé : voyez si l’ordinateur est connecté." : refusal.message;
             }
         }
         isAsking_ = false;
