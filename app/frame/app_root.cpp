@@ -47,6 +47,16 @@ Task<std::optional<int>> askWhichArrived(Context from, std::vector<ArrivedRecord
     co_return co_await openActionSheet(from, "Arrivé pendant la coupure", choices);
 }
 
+// Where the menu leads to what was written there: the service has other names for some of it.
+QString menuPathOf(const QString& written) {
+    if (isWithin(written, "/stocks")) return "/stock";
+    if (isWithin(written, "/caisses")) return "/budget";
+    if (written == u"/profil") return "/compte";
+    if (!written.startsWith("/boutiques/")) return written;
+    const QString part = written.section('/', 3, 3);
+    return part.isEmpty() ? "/ma-boutique" : part == u"suivre" ? written : "/equipe";
+}
+
 bool worksFor(const SessionModel& session, std::optional<qint64> shop) {
     return std::ranges::find(session.espaces, shop, &EspaceCompte::boutiqueId) != session.espaces.end();
 }
@@ -126,11 +136,7 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
     void tellOfInterruptions() {
         if (!isSignedIn() || !providers().read(startupGate).hasData()) return;
         for (const QString& path : takeInterruptedWrites(providers())) {
-            // The service has other names for these than the menu.
-            const Destination* page = entryAbove(isWithin(path, "/stocks")        ? "/stock"
-                                                 : isWithin(path, "/caisses")     ? "/budget"
-                                                 : path.startsWith("/boutiques/") ? "/equipe"
-                                                                                  : path);
+            const Destination* page = entryAbove(menuPathOf(path));
             if (!page || !canAccess(page->path, last_)) continue;
             showToast(context(),
                       {.title = "Un enregistrement a été interrompu",

@@ -170,7 +170,11 @@ TEST(Shell, WhatOtherProgramsPrintIsGoneAtTheStartAndWithTheUser) {
 
 TEST(Shell, TellsOnceWhatTheEndOfTheProgramInterrupted) {
     const std::tuple<const char*, const char*, const char*> cases[]{
-        {"/dettes/1/regler", "Dettes et créances", "/dettes"}, {"/stocks/1/mouvements 7", "Stock", "/stock"}};
+        {"/dettes/1/regler", "Dettes et créances", "/dettes"},
+        {"/stocks/1/mouvements 7", "Stock", "/stock"},
+        {"/boutiques/3", "Ma boutique", "/ma-boutique"},
+        {"/boutiques/3/equipe/2", "Mon équipe", "/equipe"},
+        {"/profil", "Mon compte", "/compte"}};
     for (const auto& [key, name, location] : cases) {
         Surroundings around;
         const SessionModel session = around.newSession();
