@@ -182,19 +182,36 @@ Task<std::optional<PaiementModel>> paymentAtSale(Providers providers, VenteModel
 
 // --- Cancelling
 
-static Task<bool> isCancelledNow(Providers providers, PaiementModel payment) {
-    const PageSource<PaiementModel> journal = [=](qint64 page) {
-        return ApiClient{providers}.getFresh<Payments>("/paiements", {{"page", page}, {"sens", payment.sens}});
-    };
-    const auto isMeant = [id = payment.id](const PaiementModel& each) { return each.id == id; };
-    const auto isLater = [id = payment.id](const PaiementModel& each) { return each.id > id; };
-    const std::optional<PaiementModel> now = co_await findInOrder<PaiementModel>(journal, isMeant, isLater);
-    co_return now && now->isCancelled();
+namespace {
+
+// The page of the journal that a payment is shown on.
+qint64 shownPageOf(const Providers& providers, const QString& direction, qint64 id) {
+    const auto* journal = providers.peek(paymentsListProvider, direction);
+    if (!journal || !journal->hasData()) return 1;
+    const auto& shown = *(*journal)->all;
+    const auto row = std::ranges::find(shown, id, &PaiementModel::id);
+    return row == shown.end() ? 1 : 1 + (row - shown.begin()) / qint64((*journal)->firstCount);
 }
 
+// It stands there still, or a little further down once others were recorded.
+Task<bool> isCancelledNow(Providers providers, QString direction, qint64 page, qint64 id) {
+    constexpr qint64 mostPages = 3;
+    for (const qint64 end = page + mostPages; page < end; ++page) {
+        const auto journal =
+            co_await ApiClient{providers}.getFresh<Payments>("/paiements", {{"page", page}, {"sens", direction}});
+        const auto now = std::ranges::find(journal.elements, id, &PaiementModel::id);
+        if (now != journal.elements.end()) co_return now->isCancelled();
+    }
+    co_return false;
+}
+
+}  // namespace
+
 Task<void> cancelPayment(Providers providers, PaiementModel payment) {
+    const QString direction = providers.read(journalDirectionProvider);
+    const qint64 page = shownPageOf(providers, direction, payment.id);
     co_await changeOnce(providers, {"POST", QString{"/paiements/%1/annuler"}.arg(payment.id)},
-                        [=] { return isCancelledNow(providers, payment); });
+                        [=] { return isCancelledNow(providers, direction, page, payment.id); });
     payment.statut = "annule";
     showChanged(providers, paymentsListProvider, providers.read(journalDirectionProvider), payment);
 }

@@ -167,6 +167,20 @@ TEST_F(SalesServiceTest, TheRestOfASaleIsCollectedOnceAndOnItsDebt) {
     EXPECT_EQ(sale(shown.id).montantPaye, 10'000);
 }
 
+TEST_F(SalesServiceTest, APaymentFarDownTheJournalIsCancelledWithFewRequests) {
+    const auto journal = [this] { return *resultOf(providers.load(paymentsListProvider, QString{})).all; };
+    journal();
+    for (int page = 2; page <= 5; ++page) resultOf(loadMore(providers, paymentsListProvider, QString{}));
+    const PaiementModel old = journal().back();
+    for (int i = 0; i < 3; ++i)  // by colleagues
+        shop().payments.push_back({.id = shop().newId(), .amount = 500, .method = "wave", .date = now()});
+    service.forgetRequests();
+    service.loseAnswer("POST", 1);
+    resultOf(cancelPayment(providers, old));
+    EXPECT_TRUE(server::find(shop().payments, old.id)->isCancelled);
+    EXPECT_EQ(service.countRequests("GET /paiements"), 2) << "it has moved to the next page";
+}
+
 TEST_F(SalesServiceTest, TheDebtOfAnOldSaleIsFoundWithFewRequests) {
     SaleRequest request = saleOf(device());
     request.clientId = 1;
