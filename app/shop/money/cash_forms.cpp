@@ -55,10 +55,7 @@ class BudgetForm::State : public ViewState<BudgetForm> {
     Task<void> save() {
         const std::optional<qint64> amount = amount_.number();
         if (!form_.accepts({{amount_, amount ? "" : "Indiquez un montant."}})) co_return;
-        // A budget that is declared again is counted from today on, without what was earned and spent before. So the
-        // same amount isn't sent.
-        if (amount == view().amount) co_return closeOverlay(context());
-        if (co_await form_.save([this, amount] { return setBudget(providers(), *amount); }) && isShown())
+        if (co_await form_.save([this, amount] { return setBudget(providers(), view().amount, *amount); }) && isShown())
             closeOverlay(context(), true);
     }
 
@@ -258,7 +255,7 @@ class RenameForm::State : public ViewState<RenameForm> {
 
     Task<void> save() {
         if (!form_.accepts({{name_, refusalOfName(name_)}})) co_return;
-        const auto rename = [this, name = name_.trimmed()] { return renameCashBox(providers(), view().box.id, name); };
+        const auto rename = [this, name = name_.trimmed()] { return renameCashBox(providers(), view().box, name); };
         if (co_await form_.save(rename) && isShown()) closeOverlay(context(), true);
     }
 

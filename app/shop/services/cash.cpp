@@ -129,15 +129,25 @@ const PagedList<PageModel<MoneyLineModel>, Nothing> moneyHistoryProvider =
 
 // --- Changes that a look at the record tells
 
-// Declaring the same amount again starts the count anew, and nothing would tell afterwards whether that has arrived.
-// But it does no harm to send it twice.
-Task<void> setBudget(Providers providers, qint64 amount) {
-    const auto* shown = providers.peek(budgetProvider);
-    const bool isTold = shown && shown->hasData() && (*shown)->montantDepart != amount;
-    return changeOnce(providers, {"PUT", "/budget", {{"montant", amount}}},
-                      nowAt<BudgetModel>(providers, "/budget", [=](const BudgetModel& now) {
-                          return isTold && now.defini && now.montantDepart == amount;
-                      }));
+// Only what was typed goes out, and not over what somebody else has made of it meanwhile.
+static Task<void> changeFact(Providers providers, QString path, Json typed, Json shown,
+                             std::function<Task<Json>()> now) {
+    const auto send = [=](const Json&, Json changes) { return sendUnread(providers, {"PUT", path, changes}); };
+    co_await editOnce(
+        providers,
+        {.path = path, .typed = typed, .shown = shown, .now = std::move(now), .send = send, .sendsAll = false});
+}
+
+static Task<Json> amountNow(Providers providers) {
+    const auto now = co_await ApiClient{providers}.getFresh<BudgetModel>("/budget");
+    co_return Json{{"montant", now.defini ? now.montantDepart : std::nullopt}};
+}
+
+// A budget that is declared again is counted from then on, without what was earned and spent before. So the same amount
+// isn't sent.
+Task<void> setBudget(Providers providers, std::optional<qint64> shown, qint64 amount) {
+    return changeFact(providers, "/budget", {{"montant", amount}}, {{"montant", shown}},
+                      [=] { return amountNow(providers); });
 }
 
 Task<void> cancelExpense(Providers providers, qint64 id) {
@@ -157,10 +167,13 @@ Task<void> cancelCashMovement(Providers providers, qint64 box, qint64 movement) 
                       }));
 }
 
-Task<void> renameCashBox(Providers providers, qint64 id, QString name) {
-    return changeOnce(
-        providers, {"PUT", pathOf(id), {{"nom", name}}},
-        nowAt<CashBoxFile>(providers, pathOf(id), [=](const CashBoxFile& now) { return now.caisse.nom == name; }));
+static Task<Json> nameNow(Providers providers, QString path) {
+    co_return Json{{"nom", (co_await ApiClient{providers}.getFresh<CashBoxFile>(path)).caisse.nom}};
+}
+
+Task<void> renameCashBox(Providers providers, CashBoxModel shown, QString name) {
+    const QString path = pathOf(shown.id);
+    return changeFact(providers, path, {{"nom", name}}, {{"nom", shown.nom}}, [=] { return nameNow(providers, path); });
 }
 
 Task<void> closeCashBox(Providers providers, qint64 id) {

@@ -86,7 +86,7 @@ extern const PagedList<PageModel<MoneyLineModel>, Nothing> moneyHistoryProvider;
 
 // --- changes; whatever shows money then reloads by itself
 
-Task<void> setBudget(Providers providers, qint64 amount);
+Task<void> setBudget(Providers providers, std::optional<qint64> shown, qint64 amount);  // none: not declared yet
 
 struct NewExpense {
     qint64 amount = 0;
@@ -111,5 +111,5 @@ Task<void> prepareCashMove(Providers providers, CashMove move);
 Task<void> cancelCashMovement(Providers providers, qint64 box, qint64 movement);
 
 Task<void> createCashBox(Providers providers, QString name, qint64 amount, std::optional<DateTime> begun);
-Task<void> renameCashBox(Providers providers, qint64 id, QString name);
+Task<void> renameCashBox(Providers providers, CashBoxModel shown, QString name);
 Task<void> closeCashBox(Providers providers, qint64 id);

@@ -126,9 +126,17 @@ Task<std::optional<VenteModel>> replacementOf(Providers providers, VenteModel ol
     co_return co_await findInOrder<VenteModel>(ofThatDay, isMeant, isLater);
 }
 
+// Fails when it would take more back than the user knows of.
+Task<bool> stands(Providers providers, VenteModel sale) {
+    const auto now = co_await standingSale(providers, sale.id);
+    if (now && now->montantPaye != sale.montantPaye)
+        throw changedMeanwhile(providers, tellPayment(sale.montantPaye, now->montantPaye, now->amountDue()));
+    co_return now.has_value();
+}
+
 // None while the old sale stands. A colleague may have been quicker.
 Task<std::optional<VenteModel>> onceCorrected(Providers providers, VenteModel old, SaleRequest request) {
-    if (co_await standingSale(providers, old.id)) co_return std::nullopt;
+    if (co_await stands(providers, old)) co_return std::nullopt;
     const auto replacement = co_await replacementOf(providers, old);
     if (!replacement || likeness(request, *replacement) < Likeness::Equal)
         throw changedMeanwhile(providers,
@@ -188,12 +196,8 @@ Task<VenteModel> recordSale(Providers providers, NewSale sale) {
 
 Task<void> prepareSale(Providers providers) { return prepareRecord<VenteModel>(providers, newSale({})); }
 
-// Fails when it would take more back than the user knows of.
 static Task<bool> isCancelledNow(Providers providers, VenteModel sale) {
-    if (const auto now = co_await standingSale(providers, sale.id)) {
-        if (now->montantPaye == sale.montantPaye) co_return false;
-        throw changedMeanwhile(providers, tellPayment(sale.montantPaye, now->montantPaye, now->amountDue()));
-    }
+    if (co_await stands(providers, sale)) co_return false;
     if (const auto replacement = co_await replacementOf(providers, sale))
         throw changedMeanwhile(
             providers, "Cette vente vient d’être remplacée par " + replacement->numero + " : annulez plutôt celle-là.");

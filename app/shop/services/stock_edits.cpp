@@ -29,14 +29,6 @@ std::optional<AppareilModel> deviceIn(const DetailArticleModel& detail, qint64 i
     return std::nullopt;
 }
 
-// Whether the device is so now. There is none once it has left the stock.
-using DeviceNow = std::optional<AppareilModel>;
-Condition whenDevice(const Providers& providers, qint64 stock, qint64 product, qint64 id,
-                     std::function<bool(const DeviceNow& now)> isSo) {
-    return nowAt<DetailArticleModel>(providers, devicesOf(stock, product),
-                                     [=](const DetailArticleModel& detail) { return isSo(deviceIn(detail, id)); });
-}
-
 Json factsOf(const DeviceEntry& entry) {
     return {{"prix_achat", entry.prixAchat},
             {"prix_vente", entry.prixVente},
@@ -46,14 +38,19 @@ Json factsOf(const DeviceEntry& entry) {
 }
 
 constexpr int gone = 404;
+constexpr auto goneFromStock = "Cet appareil n’est plus dans ce stock.";
 
 // Looks at both models, if the device changes its own.
 Task<Json> factsNow(Providers providers, qint64 stock, qint64 id, std::set<qint64> products) {
     for (const qint64 product : products) {
         const auto detail = co_await ApiClient{providers}.getFresh<DetailArticleModel>(devicesOf(stock, product));
-        if (const DeviceNow device = deviceIn(detail, id)) co_return factsOf(entryOf(*device, product));
+        if (const auto device = deviceIn(detail, id)) co_return factsOf(entryOf(*device, product));
     }
-    throw ApiException{"Cet appareil n’est plus dans ce stock.", gone};
+    throw ApiException{goneFromStock, gone};
+}
+
+auto postingChangesTo(const Providers& providers, const QString& path) {
+    return [=](const Json&, Json changes) { return sendUnread(providers, {"POST", path, changes}); };
 }
 
 }  // namespace
@@ -82,10 +79,7 @@ Task<AppareilModel> updateDevice(Providers providers, qint64 stock, ProduitModel
                                       .typed = typed,
                                       .shown = known,
                                       .now = [=] { return factsNow(providers, stock, shown.id, products); },
-                                      .send =
-                                          [=](const Json&, Json changes) {
-                                              return sendUnread(providers, {"POST", path, changes});
-                                          },
+                                      .send = postingChangesTo(providers, path),
                                       .sendsAll = false});
     entry.produitId == product.id ? noteChanged(providers, {product}) : noteChanged(providers);
     Json changed = writeRecord(shown);
@@ -95,31 +89,51 @@ Task<AppareilModel> updateDevice(Providers providers, qint64 stock, ProduitModel
 
 Task<AppareilModel> updateDeviceNumber(Providers providers, qint64 stock, qint64 product, AppareilModel device,
                                        QString number) {
-    const auto hasNumber = [number](const DeviceNow& now) { return now && now->numeroImei == number; };
-    co_await changeOnce(providers, {"POST", pathOf(stock, device.id) + "/numero", {{"numero_imei", number}}},
-                        whenDevice(providers, stock, product, device.id, hasNumber));
+    const QString path = pathOf(stock, device.id) + "/numero";
+    const std::set<qint64> products{product};
+    co_await editOnce(providers, {.path = path,
+                                  .typed = {{"numero_imei", number}},
+                                  .shown = factsOf(entryOf(device, product)),
+                                  .now = [=] { return factsNow(providers, stock, device.id, products); },
+                                  .send = postingChangesTo(providers, path)});
     noteChanged(providers);
     device.numeroImei = number;
     co_return device;
 }
 
-// A device that a colleague has sold is neither lost nor deleted.
-static Task<bool> isOutOfStock(Providers providers, qint64 stock, qint64 product, AppareilModel device) {
-    const auto isGone = whenDevice(providers, stock, product, device.id, [](const DeviceNow& now) { return !now; });
-    if (!co_await isGone()) co_return false;
+namespace {
+
+constexpr auto lost = "perdu";
+
+// A device that is no longer listed is lost or deleted, unless a colleague has sold it.
+Task<QString> statusNow(Providers providers, qint64 stock, qint64 product, AppareilModel device) {
+    const auto detail = co_await ApiClient{providers}.getFresh<DetailArticleModel>(devicesOf(stock, product));
+    if (const auto now = deviceIn(detail, device.id)) co_return now->statut;
     if (device.hasImei() && (co_await checkImei(providers, *device.numeroImei)).wasSoldHere())
         throw changedMeanwhile(providers, "Cet appareil vient d’être vendu.");
-    co_return true;
+    co_return lost;
 }
 
+Task<bool> isOutOfStock(Providers providers, qint64 stock, qint64 product, AppareilModel device) {
+    co_return co_await statusNow(providers, stock, product, device) == lost;
+}
+
+Task<Json> statusFor(QString wanted, Task<QString> request) {
+    const QString now = co_await request;
+    if (now == lost && wanted != lost) throw ApiException{goneFromStock, gone};
+    co_return Json{{"statut", now}};
+}
+
+}  // namespace
+
 Task<void> setDeviceStatus(Providers providers, qint64 stock, qint64 product, AppareilModel device, QString status) {
-    const Condition hasStatus = whenDevice(providers, stock, product, device.id,
-                                           [status](const DeviceNow& now) { return now && now->statut == status; });
-    const Condition isLost = [=] { return isOutOfStock(providers, stock, product, device); };
-    const bool isForGood = status == u"perdu";
-    if (!isForGood || !co_await isLost())
-        co_await changeOnce(providers, {"POST", pathOf(stock, device.id) + "/statut", {{"statut", status}}},
-                            isForGood ? isLost : hasStatus);
+    const QString path = pathOf(stock, device.id) + "/statut";
+    co_await editOnce(providers,
+                      {.path = path,
+                       .typed = {{"statut", status}},
+                       .shown = {{"statut", device.statut}},
+                       .now = [=] { return statusFor(status, statusNow(providers, stock, product, device)); },
+                       .send = postingChangesTo(providers, path)});
     noteChanged(providers);
 }
 
@@ -202,17 +216,24 @@ Json factsOf(const ArticleEntry& entry) {
 }
 
 // It is found by its name, which may be another by now.
-Task<std::optional<ArticleStockModel>> articleNow(Providers providers, ArticleStockModel shown) {
-    if (const auto now = co_await articleInDepot(providers, shown.stockId, *shown.produit)) co_return now;
+Task<ArticleStockModel> articleNow(Providers providers, ArticleStockModel shown) {
+    if (const auto now = co_await articleInDepot(providers, shown.stockId, *shown.produit)) co_return *now;
     const QString path = devicesOf(shown.stockId, shown.produitId);
     const auto detail = co_await ApiClient{providers}.getFresh<DetailArticleModel>(path);
-    co_return co_await articleInDepot(providers, shown.stockId, detail.produit);
+    if (const auto now = co_await articleInDepot(providers, shown.stockId, detail.produit)) co_return *now;
+    throw ApiException{"Cette référence n’est plus dans ce stock.", gone};
 }
 
 Task<Json> factsNow(Providers providers, ArticleStockModel shown) {
-    const auto now = co_await articleNow(providers, shown);
-    if (!now) throw ApiException{"Cette référence n’est plus dans ce stock.", gone};
-    co_return factsOf(entryOf(*now));
+    co_return factsOf(entryOf(co_await articleNow(providers, shown)));
+}
+
+Json thresholdOf(const ArticleStockModel& article, qint64 quantity) {
+    return {{"produit_id", article.produitId}, {"quantite_minimale", quantity}};
+}
+
+Task<Json> thresholdNow(Providers providers, ArticleStockModel shown) {
+    co_return thresholdOf(shown, (co_await articleNow(providers, shown)).quantiteMinimale);
 }
 
 // The service wants all photos each time.
@@ -236,15 +257,14 @@ Task<void> updateStockArticle(Providers providers, ArticleStockModel shown, Arti
 }
 
 Task<void> setStockThreshold(Providers providers, ArticleStockModel article, qint64 quantity) {
-    const auto hasThreshold = [](Providers providers, ArticleStockModel article, qint64 quantity) -> Task<bool> {
-        const auto now = co_await articleNow(providers, article);
-        co_return now && now->quantiteMinimale == quantity;
-    };
-    co_await changeOnce(providers,
-                        {"POST",
-                         pathOf(article.stockId) + "/seuil",
-                         {{"produit_id", article.produitId}, {"quantite_minimale", quantity}}},
-                        [=] { return hasThreshold(providers, article, quantity); });
+    const QString path = pathOf(article.stockId) + "/seuil";
+    const auto send = [=](Json facts, const Json&) { return sendUnread(providers, {"POST", path, facts}); };
+    co_await editOnce(providers, {.path = path,
+                                  .typed = thresholdOf(article, quantity),
+                                  .shown = thresholdOf(article, article.quantiteMinimale),
+                                  .now = [=] { return thresholdNow(providers, article); },
+                                  .send = send,
+                                  .sendsAll = false});
     noteChanged(providers, {*article.produit});
 }
 

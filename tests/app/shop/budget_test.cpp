@@ -257,12 +257,12 @@ TEST_F(CashServiceTest, WhatIsLostOnItsWayBackIsDoneOnce) {
     const std::pair<const char*, std::function<Task<void>()>> writes[]{
         {"POST /budget/depenses", [&] { return recordExpense(providers, {.amount = 5'000, .reason = "Repas"}); }},
         {"POST /budget/depenses/1/annuler", [&] { return cancelExpense(providers, 1); }},
-        {"PUT /budget", [&] { return setBudget(providers, 30'000'000); }},
+        {"PUT /budget", [&] { return setBudget(providers, {}, 30'000'000); }},
         {"POST /caisses", [&] { return createCashBox(providers, "Épargne", 5'000, {}); }},
         {"POST /caisses/3/mouvements", [&] { return move(in); }},
         {"POST /caisses/transfert", [&] { return move(across); }},
         {"POST /caisses/mouvements/4/annuler", [&] { return cancelCashMovement(providers, safe, 4); }},
-        {"PUT /caisses/4", [&] { return renameCashBox(providers, rent, "Loyer et charges"); }},
+        {"PUT /caisses/4", [&] { return renameCashBox(providers, {.id = rent}, "Loyer et charges"); }},
     };
     resultOf(providers.load(budgetProvider));
     for (const auto& [line, write] : writes) {

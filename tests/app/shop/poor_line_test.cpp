@@ -44,7 +44,8 @@ struct ShopOnAPoorLine : Surroundings {
         shop.devices.push_back({.id = phone, .product = phoneModel, .depot = depot, .entered = now()});
         shop.payments.push_back({.id = payment, .amount = 7'000, .method = "wave", .date = now()});
         resultOf(openSession(providers, newSession()));
-        resultOf(providers.load(budgetProvider));
+        providers.set(lostWriteQuestionProvider,  // who is asked knows the record that is there
+                      [](std::vector<ArrivedRecord>) -> Task<std::optional<int>> { co_return 0; });
         owed = *resultOf(providers.load(debtFileProvider, debt)).debt;
         service.forgetRequests();
     }
@@ -171,11 +172,11 @@ const Write writes[]{
      [](auto& shop) { return count(shop.expenses); }},
     {"POST /budget/depenses/1/annuler", [](Shop& at) { return cancelExpense(at.providers, 1); },
      [](auto& shop) { return cancelled(shop.expenses); }},
-    {"PUT /budget", [](Shop& at) { return setBudget(at.providers, 30'000'000); },
+    {"PUT /budget", [](Shop& at) { return setBudget(at.providers, {}, 30'000'000); },
      [](auto& shop) { return qint64(shop.budget->declared == 30'000'000); }},
     {"POST /caisses", [](Shop& at) { return createCashBox(at.providers, "Épargne", 5'000, at.begun); },
      [](auto& shop) { return count(shop.boxes); }},
-    {"PUT /caisses/4", [](Shop& at) { return renameCashBox(at.providers, rent, "Loyer et charges"); },
+    {"PUT /caisses/4", [](Shop& at) { return renameCashBox(at.providers, {.id = rent}, "Loyer et charges"); },
      [](auto& shop) { return qint64(find(shop.boxes, rent)->name == "Loyer et charges"); }},
     {"DELETE /caisses/7001", [](Shop& at) { return closeCashBox(at.providers, emptyBox); },
      [](auto& shop) { return qint64(find(shop.boxes, emptyBox)->isClosed); }},
@@ -209,7 +210,8 @@ const Trouble troubles[]{
     {"there is no line", [](auto& service, auto&) { service.dropConnection(); }, false},
     {"it never arrives", [](auto& service, auto& line) { service.dropConnection(line, 2); }, false},
     {"the service is down", [](auto& service, auto& line) { service.failWith(503, line, 1); }, false},
-    {"the answer is lost", [](auto& service, auto& line) { service.cutAnswer(line, 1); }, true},
+    {"the answer is lost", [](auto& service, auto& line) { service.loseAnswer(line, 1); }, true},
+    {"half of the answer is lost", [](auto& service, auto& line) { service.cutAnswer(line, 1); }, true},
     {"the answer is lost, then the line",
      [](auto& service, auto& line) {
          service.answerSlowly(slow, line, 1);
@@ -340,6 +342,34 @@ const Overtaken overtaken[]{
     {"POST /dettes/2/echeance",
      [](Shop& at) { return setDebtDueDate(at.providers, at.owed, now().date().addDays(40)); },
      [](auto& shop) { find(shop.debts, debt)->due = now().date().addDays(90); }},
+    {"POST /ventes",
+     [](Shop& at) {
+         const VenteModel old = resultOf(at.providers.load(saleDetailProvider, at.shop.sales.back().id));
+         const SaleRequestLine line{.produitId = at.cable, .prixVenteUnitaire = 2'000};
+         return noResult(recordSale(at.providers, {{.lignes = {line}, .modePaiement = "wave"}, old, at.begun}));
+     },
+     [](auto& shop) {
+         shop.payments.push_back({.id = 1, .isIncoming = true, .amount = 700, .sale = shop.sales.back().id});
+     }},
+    {"PUT /budget", [](Shop& at) { return setBudget(at.providers, at.shop.budget->declared, 30'000'000); },
+     [](auto& shop) { shop.budget->declared = 5'000'000; }},
+    {"PUT /caisses/4",
+     [](Shop& at) { return renameCashBox(at.providers, {.id = rent, .nom = "Loyer"}, "Loyer et charges"); },
+     [](auto& shop) { find(shop.boxes, rent)->name = "Bail"; }},
+    {"POST /stocks/31/seuil",
+     [](Shop& at) {
+         const ProduitModel cable{.id = at.cable, .nom = find(at.shop.products, at.cable)->name};
+         return setStockThreshold(at.providers, *resultOf(articleInDepot(at.providers, at.depot, cable)), 9);
+     },
+     [](auto& shop) { std::ranges::find(shop.stock, 29, &server::StockItem::product)->threshold = 3; }},
+    {"POST /stocks/31/appareils/7005/numero",
+     [](Shop& at) {
+         return noResult(updateDeviceNumber(at.providers, at.depot, at.phoneModel, {.id = phone}, "F9FXK1ABCD12"));
+     },
+     [](auto& shop) { find(shop.devices, phone)->imei = "F9FXK1ABCD34"; }},
+    {"POST /stocks/31/appareils/7005/statut",
+     [](Shop& at) { return setDeviceStatus(at.providers, at.depot, at.phoneModel, {.id = phone}, "sav"); },
+     [](auto& shop) { find(shop.devices, phone)->state = "vendu"; }},
 };
 
 }  // namespace
@@ -451,8 +481,6 @@ TEST(PoorLine, ARandomDayEndsWithTheProgramAndTheServiceInAgreement) {
     const QList<QByteArray> seeds = qEnvironmentVariable("TOLVI_SEEDS", "1-2").toLatin1().split('-');
     for (int seed = seeds.front().toInt(); seed <= seeds.back().toInt(); ++seed) {
         Shop at;
-        at.providers.set(lostWriteQuestionProvider,
-                         [](std::vector<ArrivedRecord>) -> Task<std::optional<int>> { co_return 0; });
         std::ranges::find(at.shop.stock, at.cable, &server::StockItem::product)->pieces = 200;
         QRandomGenerator random{quint32(seed)};
         for (int step = 0; step < 40; ++step) {
