@@ -160,8 +160,9 @@ void FormState::pendingEnded() {
 }
 
 Task<bool> FormState::save(std::function<Task<void>()> work) {
+    const bool isLook = std::exchange(isLook_, false);
     if (isSaving_ || !accepts()) co_return false;
-    isSaving_ = isInDoubt_ = true;
+    isSaving_ = true;
     onChange_();
     std::exception_ptr failure;
     try {
@@ -169,7 +170,8 @@ Task<bool> FormState::save(std::function<Task<void>()> work) {
     } catch (...) {
         failure = std::current_exception();
     }
-    isSaving_ = isInDoubt_ = false;
+    isSaving_ = false;
+    isInDoubt_ &= failure || isLook;
     onChange_();
     if (failure) refuse(failure);
     co_return !failure;
@@ -192,7 +194,8 @@ void FormState::refuse(const std::exception_ptr& failure) {
 }
 
 void FormState::setErrors(const ApiException& refusal) {
-    isInDoubt_ = refusal.isInDoubt;
+    const bool isAnswered = !refusal.isConnectivity && !(refusal.statusCode >= 500);
+    isInDoubt_ = refusal.isInDoubt || (isInDoubt_ && !isAnswered);
     QStringList others;
     for (const auto& [name, messages] : refusal.errors) {
         const auto all = fields();

@@ -93,9 +93,9 @@ public:
     bool isSaving() const { return isSaving_; }
     bool isWaiting() const { return !postponed_.empty(); }  // to save: see postpones
     bool isBusy() const { return isSaving() || isWaiting(); }
-    const QString& error() const { return error_; }  // of no field in sight
-    bool isInDoubt() const { return isInDoubt_; }    // nobody can tell yet whether what was saved last is recorded
-    QString allErrors() const;                       // for a user who has left the form meanwhile
+    const QString& error() const { return error_; }             // of no field in sight
+    QString allErrors() const;                                  // for a user who has left the form meanwhile
+    bool isInDoubt() const { return isSaving_ || isInDoubt_; }  // nobody can tell whether what was saved is recorded
 
     // Begins when something is typed or chosen, and again when that was a while ago: what a save has to know beforehand
     // is then at hand.
@@ -131,6 +131,13 @@ public:
         return saveFor<typename std::invoke_result_t<Work>::value_type>(std::move(work));
     }
 
+    // The same for what has to be read before a save: it settles no doubt.
+    template <class Work>
+    auto look(Work work) {
+        isLook_ = true;
+        return save(std::move(work));
+    }
+
 private:
     friend FormField;
     template <class T>
@@ -162,5 +169,5 @@ private:
     int pendingCount_ = 0;
     std::vector<std::function<void()>> postponed_;
     QString error_;
-    bool isSaving_ = false, isInDoubt_ = false;
+    bool isSaving_ = false, isLook_ = false, isInDoubt_ = false;
 };

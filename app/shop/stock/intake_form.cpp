@@ -84,9 +84,9 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     }
 
     Task<void> beginCount(ProduitModel model) {
-        inStockBefore_.reset();
+        counts_.clear();
         const std::optional<qint64> count = co_await inStock(model);
-        if (counted_ == model.id) inStockBefore_ = count;
+        if (counted_ == model.id && count) counts_ = {*count};
     }
 
     Task<std::optional<qint64>> inStock(ProduitModel model) {
@@ -382,12 +382,16 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     Task<bool> areQuantitiesMeant() {
         for (const Line& line : std::vector{lines_})
             if (!co_await isQuantityMeant(context(), line->quantity)) co_return reopen(line), false;
-        if (kind() != SensMouvement::ajuster || !inStockBefore_) co_return true;
+        if (kind() != SensMouvement::ajuster || counts_.empty()) co_return true;
         const Line line = lines_.front();
-        const auto now = co_await form_.save([this, line] { return inStock(*line->model()); });
+        const auto now = co_await form_.look([this, line] { return inStock(*line->model()); });
         if (!now || !isShown()) co_return false;
         if (!*now) co_return true;
-        co_return co_await mayReplaceCount(context(), *std::exchange(inStockBefore_, *now), **now, line->quantity);
+        const std::vector<qint64> known = counts_;
+        counts_.push_back(**now);
+        if (!co_await mayReplaceCount(context(), known, **now, line->quantity)) co_return false;
+        counts_.push_back(line->quantity.number().value_or(0));
+        co_return true;
     }
 
     // Each line leaves the form as soon as it is recorded, so that it is never sent again.
@@ -526,12 +530,12 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
 
     TypingMeanwhile typing_;
     std::vector<Line> lines_;
-    QStringList scans_;                    // scanned numbers that have no line yet
-    QStringList sorted_;                   // scanned numbers that were given to a line
-    QStringList recorded_;                 // the models that this form has recorded
-    int waiting_ = 0;                      // the number of entries that wait for a connection
-    qint64 counted_ = 0;                   // the model that is counted
-    std::optional<qint64> inStockBefore_;  // of it, when its count began
+    QStringList scans_;           // scanned numbers that have no line yet
+    QStringList sorted_;          // scanned numbers that were given to a line
+    QStringList recorded_;        // the models that this form has recorded
+    int waiting_ = 0;             // the number of entries that wait for a connection
+    qint64 counted_ = 0;          // the model that is counted
+    std::vector<qint64> counts_;  // of it: when its count began, as the user was told since, and what was sent
     QString problem_;
     FormState form_{[this] { rebuild(); }};
     const FormText reason_{form_, "motif"}, supplier_{form_, "tiers_nom"};

@@ -34,15 +34,14 @@ Task<void> moveStock(Context from, SensMouvement way, std::optional<ProduitModel
     if (depot) co_await tellChange(from, openStockIntakeForm(from, {way, depot->id, product}));
 }
 
-Task<bool> mayReplaceCount(Context from, qint64 before, qint64 now, FormNumber typed) {
-    if (before == now || typed.number() == now) co_return true;
+Task<bool> mayReplaceCount(Context from, std::vector<qint64> known, qint64 now, FormNumber typed) {
+    if (std::ranges::find(known, now) != known.end() || typed.number() == now) co_return true;
     const QString count = formatCount(typed.number().value_or(0));
     const Question question{
         .title = "Le stock a changé pendant ce temps",
-        .message =
-            QString{"Il y en avait %1 quand vous avez commencé, il y en a %2 maintenant : %3. Si vous avez "
-                    "compté avant, corrigez votre nombre."}
-                .arg(formatCount(before), formatCount(now), now < before ? "il en est sorti" : "il en est entré"),
+        .message = QString{"Il y en avait %1 quand vous avez commencé, il y en a %2 maintenant. Si vous avez "
+                           "compté avant, corrigez votre nombre."}
+                       .arg(formatCount(known.front()), formatCount(now)),
         .confirmLabel = "Enregistrer " + count,
         .isDestructive = true,  // an Enter that was pressed once too often is no answer
         .refusalLabel = "Corriger"};

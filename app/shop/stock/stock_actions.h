@@ -12,8 +12,9 @@ Task<std::optional<StockModel>> depotInUse(Context from);
 Task<void> enterStock(Context from, std::optional<Rayon> kind = {});
 Task<void> moveStock(Context from, SensMouvement way, std::optional<ProduitModel> product = {});
 
-// Counting takes a while, and others sell meanwhile. Asks before the typed number replaces one that has changed since.
-Task<bool> mayReplaceCount(Context from, qint64 before, qint64 now, FormNumber typed);
+// Counting takes a while, and others sell meanwhile. Asks before the typed number replaces one that the user doesn't
+// know: neither the first, nor one that was told since, nor their own.
+Task<bool> mayReplaceCount(Context from, std::vector<qint64> known, qint64 now, FormNumber typed);
 
 Task<void> changeThreshold(Context from, ArticleStockModel article);
 Task<void> sellFromStock(Context from, ProduitModel product, std::vector<AppareilModel> devices);

@@ -151,7 +151,8 @@ class ArticleEditForm::State : public ViewState<ArticleEditForm> {
 
     void opened() override {
         name_.setText(knownName());
-        quantity_.setNumber(quantityBefore_ = article().quantite);
+        quantity_.setNumber(article().quantite);
+        counts_ = {article().quantite};
         cost_.setNumber(article().coutMoyen);
         price_.setNumber(article().prixVente);
         photos_.set({.kept = article().photos});
@@ -179,20 +180,21 @@ class ArticleEditForm::State : public ViewState<ArticleEditForm> {
                             {quantity_, quantity ? "" : "Combien en avez-vous ?"},
                             {price_, article().prixVente && !price_.number() ? "Indiquez le prix de vente." : ""}}))
             co_return;
-        const bool isCounted = quantity != article().quantite || quantitySent_;
+        const bool isCounted = quantity != article().quantite || counts_.size() > 1;
         if (isCounted && !co_await mayCount()) co_return;
         if (!isShown()) co_return;
-        if (isCounted) quantitySent_ = quantity;
+        if (isCounted) counts_.push_back(*quantity);
         const ArticleEntry typed{name, quantity, cost_.number(), price_.number()};
         if (co_await form_.save([this, typed] { return send(typed); }) && isShown()) closeOverlay(context(), true);
     }
 
     Task<bool> mayCount() {
         if (!co_await isQuantityMeant(context(), quantity_)) co_return false;
-        const auto now = co_await form_.save([this] { return quantityNow(); });
+        const auto now = co_await form_.look([this] { return quantityNow(); });
         if (!now || !isShown()) co_return false;
-        if (*now == quantitySent_) co_return true;  // an earlier attempt has made it so
-        co_return co_await mayReplaceCount(context(), std::exchange(quantityBefore_, *now), *now, quantity_);
+        const std::vector<qint64> known = counts_;
+        counts_.push_back(*now);
+        co_return co_await mayReplaceCount(context(), known, *now, quantity_);
     }
 
     Task<qint64> quantityNow() {
@@ -201,7 +203,7 @@ class ArticleEditForm::State : public ViewState<ArticleEditForm> {
             if (now) co_return now->quantite;
         } catch (const ApiException&) {  // the save that follows tells what there is to tell
         }
-        co_return quantityBefore_;
+        co_return article().quantite;
     }
 
     Task<void> send(ArticleEntry typed) {
@@ -210,8 +212,7 @@ class ArticleEditForm::State : public ViewState<ArticleEditForm> {
         co_await updateStockArticle(providers(), article(), typed);
     }
 
-    qint64 quantityBefore_ = 0;  // as it was shown, or as the user was told since
-    std::optional<qint64> quantitySent_;
+    std::vector<qint64> counts_;  // as it was shown, as the user was told since, and what was sent
     FormState form_{[this] { rebuild(); }};
     const FormText name_{form_, "nom"};
     const FormNumber quantity_{form_, "quantite"}, cost_{form_, "prix_achat"}, price_{form_, "prix_vente"};

@@ -458,7 +458,7 @@ TEST(StockIntake, WhoeverCountsIsToldWhatOthersHaveSoldMeanwhile) {
     pieces = 38;
     app.type("Quantité comptée", "37");
     app.tap("Enregistrer le comptage");
-    EXPECT_TRUE(app.shows("Il y en avait 40 quand vous avez commencé, il y en a 38 maintenant : …"));
+    EXPECT_TRUE(app.shows("Il y en avait 40 quand vous avez commencé, il y en a 38 maintenant. …"));
     app.tap("Corriger");
     app.type("35");  // replaces it
     app.tap("Enregistrer le comptage");
