@@ -41,7 +41,7 @@ Task<void> postCard(Providers providers, Json facts, std::optional<FormPart> pho
 // so that no page opens anew.
 Task<void> saveProfile(Providers providers, UtilisateurModel shown, Json typed, std::optional<FormPart> photo) {
     const Json facts = co_await editOnce(
-        providers, {.path = "/profil",
+        providers, {.write = {"PUT", "/profil"},
                     .typed = typed,
                     .shown = factsOf(shown),
                     .now = [=] { return factsNow(providers, shown); },

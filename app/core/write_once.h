@@ -44,7 +44,6 @@ struct RecordWrite {
     Json query = Json::object();                        // of the list
     std::function<Task<std::vector<T>>()> latest = {};  // instead of the list, read with ApiClient::getFresh
     QString key = {};                                   // where a lost write is noted, instead of under the path
-    Millis preparedFor = 20s;                           // longer where nobody else can record anything meanwhile
     std::optional<qint64> latestBefore = {};            // the newest identifier there, if it is known without a look
 };
 
@@ -55,13 +54,6 @@ Task<T> recordOnce(Providers providers, RecordWrite<T> write);
 // Reads beforehand what `recordOnce` has to know, while the user is still confirming: the write then goes out at once.
 template <class T>
 Task<void> prepareRecord(Providers providers, RecordWrite<T> write);
-
-// For records that wait in a file of their own: the newest identifier in their list before one is sent, and what has
-// come since then that is like it.
-template <class T>
-Task<qint64> latestIn(Providers providers, RecordWrite<T> write);
-template <class T>
-Task<std::vector<T>> alikeSince(Providers providers, RecordWrite<T> write, qint64 latestBefore);
 
 // A change that the record itself shows afterwards, such as a cancellation. It needs no look beforehand and never a
 // question to the user; one that was lost is sent again, which harms nobody.
@@ -96,11 +88,10 @@ Task<T> changeOnce(Providers providers, RecordChange<T> change);
 // What a form makes of a record that others may change meanwhile: only what was typed changes. Gives the record's facts
 // as they are from then on.
 struct RecordEdit {
-    QString path;
+    ApiWrite write;                   // all facts go out as its body
     Json typed, shown;                // the record's facts in the form, and as the form got them
     std::function<Task<Json>()> now;  // as the service has them, read with ApiClient::getFresh
-    std::function<Task<void>(Json facts, Json changes)> send;
-    bool sendsAll = true;  // not only the changes: what others have made of the rest is read before
+    std::function<Task<void>(Json facts, Json changes)> send = {};  // where it isn't as simple
 };
 Task<Json> editOnce(Providers providers, RecordEdit edit);
 extern const Json newImage;  // typed in place of an image's address, which is another once the new one is there
@@ -122,8 +113,8 @@ extern const Provider<LostWriteQuestion> lostWriteQuestionProvider;
 // ---
 
 struct AnyRecord {
-    qint64 id;
-    std::any record;
+    qint64 id = 0;
+    std::any record = {};
 };
 struct AnyPage {
     std::vector<AnyRecord> records;
@@ -138,52 +129,46 @@ struct AnyWrite {
     std::function<QString(const AnyRecord& found)> text;
     Json body = nullptr;  // if it is known
     std::optional<DateTime> begun;
-    Millis preparedFor;
     std::optional<qint64> latestBefore;
 };
 Task<AnyRecord> recordAnyOnce(Providers providers, AnyWrite write);
 Task<void> prepareAnyRecord(Providers providers, AnyWrite write);
-Task<qint64> latestIn(AnyWrite write);
-Task<std::vector<AnyRecord>> alikeSince(AnyWrite write, qint64 latestBefore);
 Task<void> sendUnread(Providers providers, ApiWrite write);  // all is well once the service has said yes
 
 template <class T>
 Task<AnyRecord> sendAny(Providers providers, RecordWrite<T> write) {
+    T record;
     if (write.send) {
-        const T record = co_await write.send();
-        co_return AnyRecord{record.id, record};
-    }
-    if (!write.isInAnswer) {
+        record = co_await write.send();
+    } else if (!write.isInAnswer) {
         co_await sendUnread(providers, {"POST", write.path, write.body});
-        co_return AnyRecord{0, T{}};
+    } else {
+        const Json answer = co_await ApiClient{providers}.post(write.path, write.body);
+        if (write.read)
+            record = write.read(answer);
+        else if constexpr (Record<T>)
+            record = readRecord<T>(jsonAt(answer, "data"));
     }
-    const Json answer = co_await ApiClient{providers}.post(write.path, write.body);
-    T record = write.read ? write.read(answer) : T{};
-    if constexpr (Record<T>)
-        if (!write.read) record = readRecord<T>(jsonAt(answer, "data"));
     co_return AnyRecord{record.id, record};
 }
 
 template <class T>
-AnyPage anyPage(const std::vector<T>& records, qint64 total, bool isLast) {
-    AnyPage page{{}, total, isLast};
-    for (const T& record : records) page.records.push_back({record.id, record});
-    return page;
-}
-
-template <class T>
 Task<AnyPage> listAny(Providers providers, RecordWrite<T> write, qint64 number) {
-    if (!write.latest) {
-        if constexpr (Record<T>) {
-            Json query = write.query;
-            query["page"] = number;
-            const QString path = write.listedAt.isEmpty() ? write.path : write.listedAt;
-            const auto page = co_await ApiClient{providers}.getFresh<PageModel<T>>(path, query);
-            co_return anyPage(page.elements, page.total, page.isEmpty() || number >= page.dernierePage);
-        }
+    std::vector<T> records;
+    AnyPage page;
+    if (write.latest) {
+        records = co_await write.latest();
+        page.total = qint64(records.size());
+    } else if constexpr (Record<T>) {
+        Json query = write.query;
+        query["page"] = number;
+        const QString path = write.listedAt.isEmpty() ? write.path : write.listedAt;
+        const auto listed = co_await ApiClient{providers}.getFresh<PageModel<T>>(path, query);
+        records = listed.elements;
+        page = {{}, listed.total, listed.isEmpty() || number >= listed.dernierePage};
     }
-    const std::vector<T> latest = co_await write.latest();
-    co_return anyPage(latest, qint64(latest.size()), true);
+    for (const T& record : records) page.records.push_back({record.id, record});
+    co_return page;
 }
 
 template <class T>
@@ -196,7 +181,6 @@ AnyWrite anyWrite(const Providers& providers, const RecordWrite<T>& write) {
             .text = [=, text = write.text](const AnyRecord& any) { return text(own(any)); },
             .body = write.body,
             .begun = write.begun,
-            .preparedFor = write.preparedFor,
             .latestBefore = write.latestBefore};
 }
 
@@ -208,19 +192,6 @@ Task<T> recordOnce(Providers providers, RecordWrite<T> write) {
 template <class T>
 Task<void> prepareRecord(Providers providers, RecordWrite<T> write) {
     return prepareAnyRecord(providers, anyWrite(providers, write));
-}
-
-template <class T>
-Task<qint64> latestIn(Providers providers, RecordWrite<T> write) {
-    return latestIn(anyWrite(providers, write));
-}
-
-template <class T>
-Task<std::vector<T>> alikeSince(Providers providers, RecordWrite<T> write, qint64 latestBefore) {
-    std::vector<T> records;
-    for (const AnyRecord& any : co_await alikeSince(anyWrite(providers, write), latestBefore))
-        records.push_back(std::any_cast<T>(any.record));
-    co_return records;
 }
 
 template <class T>

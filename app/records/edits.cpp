@@ -4,11 +4,11 @@ namespace {
 
 bool holds(const Json& list, const Json& element) { return std::ranges::find(list, element) != list.end(); }
 
-Json mergedList(const std::vector<Json>& typed, const Json& shown, const Json& now) {
-    const Json& wanted = typed.back();
+Json mergedList(const std::vector<Json>& versions, const Json& now) {
+    const Json& wanted = versions.back();
     const auto isOwn = [&](const Json& element) {
-        return std::ranges::any_of(typed,
-                                   [&](const Json& each) { return holds(each, element) != holds(shown, element); });
+        return std::ranges::any_of(
+            versions, [&](const Json& each) { return holds(each, element) != holds(versions.front(), element); });
     };
     Json merged = Json::array();
     for (const Json& each : now)
@@ -26,13 +26,14 @@ std::vector<Json> entriesOf(const std::vector<Json>& objects, const std::string&
 
 }  // namespace
 
-Json withOthersChanges(const std::vector<Json>& typed, const Json& shown, const Json& now) {
-    if (std::ranges::all_of(typed, [&shown](const Json& each) { return each == shown; })) return now;
-    Json wanted = typed.back();
-    if (wanted.is_array() && shown.is_array() && now.is_array()) return mergedList(typed, shown, now);
+Json withOthersChanges(const std::vector<Json>& versions, const Json& now) {
+    const Json& shown = versions.front();
+    if (std::ranges::all_of(versions, [&shown](const Json& each) { return each == shown; })) return now;
+    Json wanted = versions.back();
+    if (wanted.is_array() && shown.is_array() && now.is_array()) return mergedList(versions, now);
     if (wanted.is_object())
         for (const auto& [key, entry] : wanted.items())
-            entry = withOthersChanges(entriesOf(typed, key), jsonAt(shown, key.c_str()), jsonAt(now, key.c_str()));
+            entry = withOthersChanges(entriesOf(versions, key), jsonAt(now, key.c_str()));
     return wanted;
 }
 

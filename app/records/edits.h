@@ -6,9 +6,9 @@
 #include "engine/json.h"
 
 // Two people may edit one record at once, and the service wants it whole. It gets what was typed here; all else goes
-// out as it is `now`, not as it was when the record was `shown`. In a list each element counts for itself. Of what was
-// typed the last is meant, but what differed before counts as typed, too: it may have been sent, though nobody knows.
-Json withOthersChanges(const std::vector<Json>& typed, const Json& shown, const Json& now);
+// out as it is `now`, not as it was when the form got it. In a list each element counts for itself. The first of the
+// versions is the record as the form got it, the last is meant; those between may have been sent, though nobody knows.
+Json withOthersChanges(const std::vector<Json>& versions, const Json& now);
 
 Json differences(const Json& facts,
                  const Json& known);  // the entries of the first object that are others in the second

@@ -120,15 +120,11 @@ Task<AddedMember> addTeamMember(Providers providers, Team team, MemberEntry entr
 }
 
 Task<void> updateTeamMember(Providers providers, qint64 shop, TeamMember shown, MemberEntry entry) {
-    const QString path = QString{"%1/%2"}.arg(pathOf(shop)).arg(shown.id);
-    const RecordEdit edit{.path = path,
+    const auto now = [=] { return factsNow(providers, shop, shown); };
+    const RecordEdit edit{.write = {"PUT", QString{"%1/%2"}.arg(pathOf(shop)).arg(shown.id)},
                           .typed = bodyOf(entry),
                           .shown = bodyOf(entryOf(shown)),
-                          .now = [=] { return factsNow(providers, shop, shown); },
-                          .send =
-                              [=](Json facts, const Json&) {
-                                  return sendUnread(providers, {"PUT", path, facts});
-                              }};
+                          .now = now};
     const Json facts = co_await changing(providers, editOnce(providers, edit));
     showTeamChange(providers, [&](std::vector<TeamMember>& members) {
         const auto member = std::ranges::find(members, shown.id, &TeamMember::id);

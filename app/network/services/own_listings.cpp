@@ -131,7 +131,7 @@ Task<void> saveListing(Providers providers, PublicationModel listing, ListingEdi
                         {"titre", facts["titre"]}});
         return sendUnread(providers, {"POST", pathOf(listing), changes, true});
     };
-    co_await editOnce(providers, {.path = pathOf(listing),
+    co_await editOnce(providers, {.write = {"POST", pathOf(listing)},
                                   .typed = factsOf(edit),
                                   .shown = factsOf(editOf(listing)),
                                   .now = [=] { return factsNow(providers, listing); },

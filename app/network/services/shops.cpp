@@ -67,7 +67,7 @@ Task<void> saveShop(Providers providers, BoutiqueModel shown, BoutiqueModel type
     if (images.logo) wanted["logo"] = newImage;
     if (images.cover) wanted["couverture"] = newImage;
     const Json facts = co_await editOnce(
-        providers, {.path = path,
+        providers, {.write = {"PUT", path},
                     .typed = wanted,
                     .shown = factsOf(shown),
                     .now = [=] { return factsNow(providers, shown); },

@@ -129,15 +129,6 @@ const PagedList<PageModel<MoneyLineModel>, Nothing> moneyHistoryProvider =
 
 // --- Changes that a look at the record tells
 
-// Only what was typed goes out, and not over what somebody else has made of it meanwhile.
-static Task<void> changeFact(Providers providers, QString path, Json typed, Json shown,
-                             std::function<Task<Json>()> now) {
-    const auto send = [=](const Json&, Json changes) { return sendUnread(providers, {"PUT", path, changes}); };
-    co_await editOnce(
-        providers,
-        {.path = path, .typed = typed, .shown = shown, .now = std::move(now), .send = send, .sendsAll = false});
-}
-
 static Task<Json> amountNow(Providers providers) {
     const auto now = co_await ApiClient{providers}.getFresh<BudgetModel>("/budget");
     co_return Json{{"montant", now.defini ? now.montantDepart : std::nullopt}};
@@ -146,8 +137,10 @@ static Task<Json> amountNow(Providers providers) {
 // A budget that is declared again is counted from then on, without what was earned and spent before. So the same amount
 // isn't sent.
 Task<void> setBudget(Providers providers, std::optional<qint64> shown, qint64 amount) {
-    return changeFact(providers, "/budget", {{"montant", amount}}, {{"montant", shown}},
-                      [=] { return amountNow(providers); });
+    co_await editOnce(providers, {.write = {"PUT", "/budget"},
+                                  .typed = {{"montant", amount}},
+                                  .shown = {{"montant", shown}},
+                                  .now = [=] { return amountNow(providers); }});
 }
 
 Task<void> cancelExpense(Providers providers, qint64 id) {
@@ -173,7 +166,10 @@ static Task<Json> nameNow(Providers providers, QString path) {
 
 Task<void> renameCashBox(Providers providers, CashBoxModel shown, QString name) {
     const QString path = pathOf(shown.id);
-    return changeFact(providers, path, {{"nom", name}}, {{"nom", shown.nom}}, [=] { return nameNow(providers, path); });
+    co_await editOnce(providers,
+                      {.write = {"PUT", path}, .typed = {{"nom", name}}, .shown = {{"nom", shown.nom}}, .now = [=] {
+                           return nameNow(providers, path);
+                       }});
 }
 
 Task<void> closeCashBox(Providers providers, qint64 id) {

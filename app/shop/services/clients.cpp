@@ -108,15 +108,10 @@ static Task<Json> factsNow(Providers providers, qint64 id) {
 }
 
 Task<ClientModel> changeClient(Providers providers, ClientModel shown, ClientEntry entry) {
-    const QString path = pathOf(shown.id);
-    const Json facts = co_await editOnce(providers, {.path = path,
+    const Json facts = co_await editOnce(providers, {.write = {"PUT", pathOf(shown.id)},
                                                      .typed = bodyOf(entry, false),
                                                      .shown = bodyOf(entryOf(shown), false),
-                                                     .now = [=] { return factsNow(providers, shown.id); },
-                                                     .send =
-                                                         [=](Json body, const Json&) {
-                                                             return sendUnread(providers, {"PUT", path, body});
-                                                         }});
+                                                     .now = [=] { return factsNow(providers, shown.id); }});
     Json told = writeRecord(shown);
     told.update(facts);
     const auto changed = readRecord<ClientModel>(told);

@@ -246,16 +246,10 @@ Task<void> cancelDebt(Providers providers, DetteModel debt) {
 Task<void> setDebtDueDate(Providers providers, DetteModel debt, std::optional<QDate> date) {
     const std::optional<QString> due = date ? std::optional{isoDate(*date)} : std::nullopt;
     const DebtReminder remind = debtReminder(providers);
-    const QString path = pathOf(debt.id) + "/echeance";
-    co_await editOnce(providers, {.path = path,
+    co_await editOnce(providers, {.write = {"POST", pathOf(debt.id) + "/echeance"},
                                   .typed = {{"date_echeance", date}},
                                   .shown = dueDateIn(debt),
-                                  .now = [=] { return dueDateNow(providers, debt); },
-                                  .send =
-                                      [=](Json facts, Json) {
-                                          return sendUnread(providers, {"POST", path, facts});
-                                      },
-                                  .sendsAll = false});
+                                  .now = [=] { return dueDateNow(providers, debt); }});
     showEdited(providers, remind, debt, [&due](DetteModel& shown) {
         shown.dateEcheance = due;
         shown.echue = false;

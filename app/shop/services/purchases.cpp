@@ -143,6 +143,7 @@ Task<AchatModel> validatePurchase(Providers providers, qint64 id, ReceivedGoods 
                                "Cet achat était déjà validé, avec " + formatMoney(now.montantPaye) +
                                    " payés. Le reste se règle dans les dettes, un numéro se corrige dans le stock.");
     };
+    if (!inDoubt.is_null()) co_await onceSo(providers, id, isDone);
     try {
         const AchatModel validated = co_await changePurchase(providers, id, "/valider", body, isDone);
         inDoubt = nullptr;

@@ -174,9 +174,6 @@ void noteRefused(const Providers& providers, const std::vector<SaleRequestLine>&
 Task<VenteModel> recordSale(Providers providers, NewSale sale) {
     RecordWrite<VenteModel> write = newSale(sale.request);
     write.begun = sale.begun;
-    const auto hasNumbers = [](const SaleRequestLine& line) { return !line.imeis.isEmpty(); };
-    // A sale with numbers can be recognised even much later.
-    if (std::ranges::any_of(sale.request.lignes, hasNumbers)) write.preparedFor = 1h;
     VenteModel recorded;
     try {
         recorded = co_await (sale.corrected ? recordCorrection(providers, *sale.corrected, sale.request)

@@ -49,10 +49,6 @@ Task<Json> factsNow(Providers providers, qint64 stock, qint64 id, std::set<qint6
     throw ApiException{goneFromStock, gone};
 }
 
-auto postingChangesTo(const Providers& providers, const QString& path) {
-    return [=](const Json&, Json changes) { return sendUnread(providers, {"POST", path, changes}); };
-}
-
 }  // namespace
 
 DeviceEntry entryOf(const AppareilModel& device, qint64 product) {
@@ -75,12 +71,14 @@ Task<AppareilModel> updateDevice(Providers providers, qint64 stock, ProduitModel
     const QString path = pathOf(stock, shown.id) + "/modifier";
     const std::set<qint64> products{entry.produitId, product.id};
     const Json facts =
-        co_await editOnce(providers, {.path = path,
+        co_await editOnce(providers, {.write = {"POST", path},
                                       .typed = typed,
                                       .shown = known,
                                       .now = [=] { return factsNow(providers, stock, shown.id, products); },
-                                      .send = postingChangesTo(providers, path),
-                                      .sendsAll = false});
+                                      .send =
+                                          [=](const Json&, Json changes) {
+                                              return sendUnread(providers, {"POST", path, changes});
+                                          }});
     entry.produitId == product.id ? noteChanged(providers, {product}) : noteChanged(providers);
     Json changed = writeRecord(shown);
     changed.update(facts);
@@ -89,13 +87,11 @@ Task<AppareilModel> updateDevice(Providers providers, qint64 stock, ProduitModel
 
 Task<AppareilModel> updateDeviceNumber(Providers providers, qint64 stock, qint64 product, AppareilModel device,
                                        QString number) {
-    const QString path = pathOf(stock, device.id) + "/numero";
     const std::set<qint64> products{product};
-    co_await editOnce(providers, {.path = path,
+    co_await editOnce(providers, {.write = {"POST", pathOf(stock, device.id) + "/numero"},
                                   .typed = {{"numero_imei", number}},
                                   .shown = factsOf(entryOf(device, product)),
-                                  .now = [=] { return factsNow(providers, stock, device.id, products); },
-                                  .send = postingChangesTo(providers, path)});
+                                  .now = [=] { return factsNow(providers, stock, device.id, products); }});
     noteChanged(providers);
     device.numeroImei = number;
     co_return device;
@@ -127,13 +123,11 @@ Task<Json> statusFor(QString wanted, Task<QString> request) {
 }  // namespace
 
 Task<void> setDeviceStatus(Providers providers, qint64 stock, qint64 product, AppareilModel device, QString status) {
-    const QString path = pathOf(stock, device.id) + "/statut";
     co_await editOnce(providers,
-                      {.path = path,
+                      {.write = {"POST", pathOf(stock, device.id) + "/statut"},
                        .typed = {{"statut", status}},
                        .shown = {{"statut", device.statut}},
-                       .now = [=] { return statusFor(status, statusNow(providers, stock, product, device)); },
-                       .send = postingChangesTo(providers, path)});
+                       .now = [=] { return statusFor(status, statusNow(providers, stock, product, device)); }});
     noteChanged(providers);
 }
 
@@ -190,7 +184,7 @@ Task<AppareilModel> updateDeviceCondition(Providers providers, qint64 stock, qin
     const auto told = std::make_shared<AppareilModel>(shown);
     co_await editOnce(
         providers,
-        {.path = path,
+        {.write = {"POST", path},
          .typed = typed,
          .shown = known,
          .now = [=] { return conditionNow(providers, stock, product, told); },
@@ -247,7 +241,7 @@ Task<void> postArticle(Providers providers, QString path, Json facts, Json chang
 Task<void> updateStockArticle(Providers providers, ArticleStockModel shown, ArticleEntry entry) {
     const QString path = pathOf(shown.stockId) + QString{"/articles/%1/modifier"}.arg(shown.produitId);
     const Json facts = co_await editOnce(
-        providers, {.path = path,
+        providers, {.write = {"POST", path},
                     .typed = factsOf(entry),
                     .shown = factsOf(entryOf(shown)),
                     .now = [=] { return factsNow(providers, shown); },
@@ -257,14 +251,10 @@ Task<void> updateStockArticle(Providers providers, ArticleStockModel shown, Arti
 }
 
 Task<void> setStockThreshold(Providers providers, ArticleStockModel article, qint64 quantity) {
-    const QString path = pathOf(article.stockId) + "/seuil";
-    const auto send = [=](Json facts, const Json&) { return sendUnread(providers, {"POST", path, facts}); };
-    co_await editOnce(providers, {.path = path,
+    co_await editOnce(providers, {.write = {"POST", pathOf(article.stockId) + "/seuil"},
                                   .typed = thresholdOf(article, quantity),
                                   .shown = thresholdOf(article, article.quantiteMinimale),
-                                  .now = [=] { return thresholdNow(providers, article); },
-                                  .send = send,
-                                  .sendsAll = false});
+                                  .now = [=] { return thresholdNow(providers, article); }});
     noteChanged(providers, {*article.produit});
 }
 

@@ -1,6 +1,7 @@
 #include "app/shop/services/stock_entry_queue.h"
 
 #include <QLockFile>
+#include <set>
 
 #include "app/core/app_settings.h"
 #include "app/core/session.h"
@@ -20,7 +21,7 @@ struct StockEntryQueue {
     StockEntryFile file{supportFolder() + "/entrees_stock_en_attente.json"};
     OwnThreads thread;
     std::optional<Promise<SentEntries>> sending;
-    std::map<QString, std::optional<ApiException>> inForms;  // a form waits for these entries, and tells why they fail
+    std::set<QString> inForms;  // a form waits for these entries, and tells what becomes of them
 };
 using Queue = std::shared_ptr<StockEntryQueue>;
 const Provider<Queue> queueProvider{[](Ref&) { return std::make_shared<StockEntryQueue>(); }};
@@ -145,88 +146,67 @@ Task<SentEntries> correctPendingEntry(Providers providers, QString localKey, Jso
 
 namespace {
 
-enum class Fate { Arrived, Dropped, Waiting };  // an entry is dropped when it is refused, or no longer in the file
+constexpr int conflict = 409;
+const ApiException waitsForItsUser{"Cette entrée attend son utilisateur."};
 
-// Tells whether an entry has arrived although its answer was lost, maybe in an earlier run of the program. Gives
-// nothing when only the user can tell. The number of a device can't come in twice, so it proves more than the movement.
-Task<std::optional<bool>> isThere(Providers providers, NewMovement entry, qint64 latestBefore) {
-    const auto write = writeOf(entry);
-    const std::vector<MouvementStockModel> alike = co_await alikeSince(providers, write, latestBefore);
+Task<PageModel<MouvementStockModel>> movementsOf(Providers providers, NewMovement entry, qint64 page) {
+    return ApiClient{providers}.getFresh<PageModel<MouvementStockModel>>(
+        QString{"/stocks/%1/mouvements"}.arg(entry.stockId),
+        {{"produit_id", entry.movement.produitId}, {"page", page}});
+}
+
+// Whether an entry has arrived although its answer was lost, maybe in an earlier run of the program. Fails with a
+// refusal when only the user can tell. The number of a device can't come in twice, so it proves more than the movement.
+Task<bool> hasArrived(Providers providers, NewMovement entry, StockEntryAttempt attempt) {
+    constexpr qint64 mostPages = 6;
+    const auto sinceThen = Millis{(now().microseconds() - attempt.date.microseconds()) / 1000};
+    if (sinceThen < lateArrival) co_await delay(std::min(lateArrival, lateArrival - sinceThen));
+    const auto likeness = writeOf(entry).likeness;
+    std::vector<MouvementStockModel> alike;
+    bool isAllNew = true;
+    for (qint64 number = 1; isAllNew && number <= mostPages; ++number) {
+        const PageModel<MouvementStockModel> page = co_await movementsOf(providers, entry, number);
+        isAllNew = number < page.dernierePage;
+        for (const MouvementStockModel& found : page.elements)
+            if (found.id <= attempt.latestBefore)
+                isAllNew = false;
+            else if (likeness(found) != Likeness::None)
+                alike.push_back(found);
+    }
     if (alike.empty()) co_return false;
     if (!entry.movement.imeis.empty()) {
         const VerificationImeiModel device = co_await checkImei(providers, entry.movement.imeis.front().numero);
         co_return device.isInOwnStock() || device.wasSoldHere();
     }
-    if (alike.size() > 1 || write.likeness(alike.front()) < Likeness::Equal) co_return std::nullopt;
+    if (alike.size() > 1 || likeness(alike.front()) < Likeness::Equal) throw ApiException{perhapsThere, conflict};
     co_return true;
 }
 
-Task<std::optional<bool>> hasArrived(Providers providers, NewMovement entry, StockEntryAttempt attempt) {
-    const auto sinceThen = Millis{(now().microseconds() - attempt.date.microseconds()) / 1000};
-    if (sinceThen < lateArrival) co_await delay(std::min(lateArrival, lateArrival - sinceThen));
-    co_return co_await isThere(providers, entry, attempt.latestBefore);
-}
-
-Task<Fate> refuse(Providers providers, PendingStockEntry entry, QString reason) {
-    co_await changeEntry(providers, entry.localKey, [reason](PendingStockEntry& refused) {
-        refused.refusal = reason;
-        refused.attempt.reset();
-    });
-    co_return Fate::Dropped;
-}
-
-struct Unclear {};  // only the user can tell whether it has arrived
-
-// The attempt is noted in the file before it is made, since the program may end at any moment.
-Task<Fate> sendEntry(Providers providers, PendingStockEntry entry) {
+// False when it was removed meanwhile. The attempt is noted in the file before it is made, since the program may end at
+// any moment.
+Task<bool> sendEntry(Providers providers, PendingStockEntry entry) {
     const NewMovement movement{.stockId = entry.stockId, .movement = readRecord<StockMovement>(entry.body)};
-    if (entry.attempt) {
-        const std::optional<bool> isThere = co_await hasArrived(providers, movement, *entry.attempt);
-        if (!isThere) throw Unclear{};
-        if (*isThere) noteShopDataChange(providers);
-        if (*isThere) co_return Fate::Arrived;
+    if (entry.attempt && co_await hasArrived(providers, movement, *entry.attempt)) {
+        noteShopDataChange(providers);
+        co_return true;
     }
-    const StockEntryAttempt attempt{co_await latestIn(providers, writeOf(movement)), now().toUtc()};
-    const bool isStillThere =
-        co_await changeEntry(providers, entry.localKey, [attempt](PendingStockEntry& sent) { sent.attempt = attempt; });
-    if (!isStillThere) co_return Fate::Dropped;
+    StockEntryAttempt attempt{.date = now().toUtc()};
+    try {
+        for (const MouvementStockModel& known : (co_await movementsOf(providers, movement, 1)).elements)
+            attempt.latestBefore = std::max(attempt.latestBefore, known.id);
+    } catch (const JsonFailure&) {  // whatever is there then counts as new
+    }
+    if (!co_await changeEntry(providers, entry.localKey, [=](PendingStockEntry& sent) { sent.attempt = attempt; }))
+        co_return false;
     const std::optional<Sender> sender = co_await currentSender(providers);
-    if (!sender || !sender->maySend(entry)) co_return Fate::Waiting;
+    if (!sender || !sender->maySend(entry)) throw waitsForItsUser;
     co_await sendUnread(providers, {"POST", QString{"/stocks/%1/entrer"}.arg(entry.stockId), entry.body});
-    co_return Fate::Arrived;
+    co_return true;
 }
 
 bool isRefusal(const ApiException& failure) {
     const int status = failure.statusCode.value_or(0);
     return status >= 400 && status < 500 && status != 401 && status != 408 && status != 429;
-}
-
-struct Settled {
-    Fate fate;
-    std::optional<ApiException> failure = {};  // why it waits
-};
-
-Task<Settled> settleEntry(Providers providers, PendingStockEntry entry) {
-    const int session = providers.read(sessionRevisionProvider);
-    QString refusal;
-    std::optional<ApiException> failed;
-    try {
-        co_return {co_await sendEntry(providers, entry)};
-    } catch (const ApiException& failure) {
-        auto& inForms = providers.read(queueProvider)->inForms;
-        if (inForms.contains(entry.localKey)) inForms[entry.localKey] = failure;
-        if (isRefusal(failure)) refusal = failure.message;
-        failed = failure;
-    } catch (const Unclear&) {
-        refusal = perhapsThere;
-    } catch (const JsonFailure&) {
-        refusal = "Cette entrée ne peut pas être lue.";
-    }
-    // The user may have been in another shop meanwhile, where nobody knows the entry.
-    const std::optional<Sender> sender = co_await currentSender(providers);
-    const bool isSameShop = sender && sender->maySend(entry) && providers.read(sessionRevisionProvider) == session;
-    if (refusal.isEmpty() || !isSameShop) co_return {Fate::Waiting, failed};
-    co_return {co_await refuse(providers, entry, refusal)};
 }
 
 Task<std::optional<PendingStockEntry>> nextToSend(Providers providers, Queue queue) {
@@ -246,12 +226,30 @@ Task<SentEntries> sendAll(Providers providers, Queue queue) {
     SentEntries sent;
     if (!co_await nextToSend(providers, queue) || !co_await offLoop(takeTurn, &queue->thread)) co_return sent;
     while (const std::optional<PendingStockEntry> entry = co_await nextToSend(providers, queue)) {
-        const auto [fate, failure] = co_await settleEntry(providers, *entry);
-        sent.failure = failure;
-        if (fate == Fate::Waiting) break;
-        if (fate == Fate::Dropped) continue;
-        co_await takeOut(providers, entry->localKey);
-        ++sent.arrived;
+        const int session = providers.read(sessionRevisionProvider);
+        bool hasArrived = false;
+        sent.failure.reset();
+        try {
+            hasArrived = co_await sendEntry(providers, *entry);
+        } catch (const ApiException& failure) {
+            sent.failure = failure;
+        } catch (const JsonFailure&) {
+            sent.failure = ApiException{"Cette entrée ne peut pas être lue.", conflict};
+        }
+        if (!sent.failure) {
+            sent.arrived += hasArrived;
+            co_await takeOut(providers, entry->localKey);
+            continue;
+        }
+        // The user may have been in another shop meanwhile, where nobody knows the entry.
+        const std::optional<Sender> sender = co_await currentSender(providers);
+        if (!sender || !sender->maySend(*entry) || providers.read(sessionRevisionProvider) != session)
+            sent.failure = waitsForItsUser;
+        if (!isRefusal(*sent.failure)) break;
+        co_await changeEntry(providers, entry->localKey, [why = sent.failure->message](PendingStockEntry& refused) {
+            refused.refusal = why;
+            refused.attempt.reset();
+        });
     }
     co_return sent;
 }
@@ -288,53 +286,20 @@ namespace {
 
 Task<void> sendInBackground(Providers providers) { co_await sendPendingEntries(providers); }
 
-// The service has answered, so the entry can't arrive later. Gives nothing when it can't be told whether it was
-// recorded.
-Task<std::optional<bool>> isRecorded(Providers providers, PendingStockEntry entry, ApiException answer) {
-    if (!answer.isInDoubt || !entry.attempt) co_return false;
-    const NewMovement movement{.stockId = entry.stockId, .movement = readRecord<StockMovement>(entry.body)};
-    try {
-        co_return co_await isThere(providers, movement, entry.attempt->latestBefore);
-    } catch (const ApiException&) {
-    } catch (const JsonFailure&) {
-    }
-    co_return std::nullopt;
-}
-
-Task<bool> sendAwaited(Providers providers, Queue queue, QString localKey) {
-    constexpr Millis patience = 8s;
-    std::optional<SentEntries> sent;
-    try {
-        sent = co_await withTimeout(patience, sendPendingEntries(providers));
-    } catch (const std::exception&) {  // the entry waits in the file
-    }
-    if (!sent) co_return false;
-    const PendingStockEntries entries = co_await readEntries(queue);
-    const auto entry = std::ranges::find(entries, localKey, &PendingStockEntry::localKey);
-    if (entry == entries.end()) co_return true;
-    const std::optional<ApiException> answer = queue->inForms[localKey];
-    if (!answer || !(isRefusal(*answer) || (answer->statusCode && answer->isInDoubt))) co_return false;
-    const std::optional<bool> isIn = co_await isRecorded(providers, *entry, *answer);
-    if (!isIn) co_return false;
-    co_await takeOut(providers, localKey);
-    if (!*isIn) throw *answer;
-    noteShopDataChange(providers);
-    co_return true;
-}
-
+// The entry is alone in the queue.
 Task<bool> sendFromForm(Providers providers, Queue queue, QString localKey) {
-    bool isIn = false;
-    std::exception_ptr refusal;
-    queue->inForms[localKey];
+    constexpr Millis patience = 8s;
+    SentEntries sent;
+    queue->inForms.insert(localKey);
     try {
-        isIn = co_await sendAwaited(providers, queue, localKey);
-    } catch (...) {
-        refusal = std::current_exception();
+        sent = (co_await withTimeout(patience, sendPendingEntries(providers))).value_or(SentEntries{});
+        if (sent.failure && isRefusal(*sent.failure)) co_await takeOut(providers, localKey);
+    } catch (const std::exception&) {  // it waits in the file
     }
     queue->inForms.erase(localKey);
     providers.invalidate(pendingEntriesProvider);
-    if (refusal) std::rethrow_exception(refusal);
-    co_return isIn;
+    if (sent.failure && isRefusal(*sent.failure)) throw *sent.failure;
+    co_return sent.arrived > 0;
 }
 
 // Records the entry when it couldn't be kept in the file.

@@ -22,7 +22,7 @@ Task<bool> repairPendingEntries(Providers providers);
 
 struct SentEntries {
     int arrived = 0;
-    std::optional<ApiException> failure = {};  // after which the others have to wait
+    std::optional<ApiException> failure = {};  // of the last one: it is refused, or waits with those behind it
 };
 Task<SentEntries> sendPendingEntries(Providers providers);   // joins a sending that is under way
 Task<int> countEntriesOf(Providers providers, qint64 user);  // that still have to go out, for any shop

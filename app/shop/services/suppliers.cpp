@@ -75,15 +75,10 @@ static Task<Json> factsNow(Providers providers, Supplier shown) {
 }
 
 Task<void> changeSupplier(Providers providers, Supplier shown, SupplierEntry entry) {
-    const QString path = pathOf(shown.id);
-    co_await editOnce(providers, {.path = path,
+    co_await editOnce(providers, {.write = {"PUT", pathOf(shown.id)},
                                   .typed = bodyOf(entry),
                                   .shown = bodyOf(entryOf(shown)),
-                                  .now = [=] { return factsNow(providers, shown); },
-                                  .send =
-                                      [=](Json facts, const Json&) {
-                                          return sendUnread(providers, {"PUT", path, facts});
-                                      }});
+                                  .now = [=] { return factsNow(providers, shown); }});
 }
 
 Task<void> deleteSupplier(Providers providers, Supplier supplier) {

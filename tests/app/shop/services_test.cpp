@@ -222,8 +222,9 @@ TEST_F(ShopServicesTest, ADebtIsRemindedOfWhileItsSaleStandsAndItsUserIsThere) {
     const VenteModel sold =
         resultOf(recordSale(providers, {.request = {.clientId = 1, .lignes = {cable}, .modePaiement = "especes"}}));
     const QString sale = QString{"/ventes/%1"}.arg(sold.id);
-    resultOf(setDebtDueDate(providers, *resultOf(findReceivableOf(providers, sold)), later));
+    const auto debt = resultOf(findReceivableOf(providers, sold));
     EXPECT_EQ(service.countRequests("GET /dettes"), 1) << "a new one stands at the beginning";
+    resultOf(setDebtDueDate(providers, *debt, later));
     EXPECT_EQ(told.takeLast(), "schedule " + sale);
     resultOf(cancelSale(providers, sold));
     EXPECT_EQ(told.takeLast(), "cancelAbout " + sale);
