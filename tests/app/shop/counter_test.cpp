@@ -222,8 +222,8 @@ TEST(Counter, APhoneThatSomebodyElseHasSoldIsShownAmongAllOthers) {
 
 TEST(Counter, AModelThatSomebodyElseHasSoldOutLeavesTheGridOnceItIsTapped) {
     CounterApp app;
+    app.tap("Téléphones…");
     EXPECT_TRUE(app.shows("Kalyo K05 KK-05 — 64 Go"));
-    EXPECT_TRUE(app.waitForAnswers());
     for (const server::Device& sold : app.phones("Kalyo K05"))
         server::find(app.shop().devices, sold.id)->state = "vendu";
     app.tap("Kalyo K05…");
