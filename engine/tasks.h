@@ -65,6 +65,12 @@ struct Nothing {
     bool operator==(const Nothing&) const = default;
 };
 
+// For what awaits any work, and has no use for its result.
+template <class T>
+Task<void> keepResult(Task<T> work, std::shared_ptr<std::optional<T>> result) {
+    result->emplace(co_await std::move(work));
+}
+
 // Asks the platform. Fails with ChannelFailure.
 Task<Json> askPlatform(QString channel, QString method, Json arguments = Json::object());
 

@@ -325,8 +325,9 @@ Task<void> sendChange(std::function<Task<void>()> send, Condition isDone) {
     for (bool isSecond = false;; isSecond = true) {
         const std::optional<ApiException> failure = co_await failureOf(send);
         if (!failure) co_return;
+        const int status = failure->statusCode.value_or(0);
         const bool isRefusedAsItIs =
-            failure->errors.empty() && (failure->statusCode == conflict || failure->statusCode == refusedAsItIs);
+            failure->errors.empty() && (status == notFoundThere || status == conflict || status == refusedAsItIs);
         if (!failure->isInDoubt && !isRefusedAsItIs) throw *failure;
         if (co_await isDoneNow(isDone, *failure)) co_return;
         if (isSecond || failure->statusCode || failure->isDone) throw withoutEffect(*failure);
@@ -339,15 +340,15 @@ Task<void> changeOnce(Providers providers, QString path, std::function<Task<void
     const QString key = ownKey(providers, path);
     const std::function<bool()> isSameOwner = [=] { return ownKey(providers, path) == key; };
     const UnansweredWrites unanswered = providers.read(unansweredWritesProvider);
-    const auto work = [=] {
-        return sendChange(whileSameOwner(isSameOwner, send), whileSameOwner(isSameOwner, isDone));
-    };
     unanswered.note(key, {0, now()});  // the program may be ended before the answer comes
-    const auto failure = co_await failureOf(work);
-    if (!failure || isSameOwner()) unanswered.forget(key);  // who has left hears of it later
-    if (!failure) co_return;
-    if (failure->isInDoubt) noteShopDataChange(providers);
-    throw *failure;
+    try {
+        co_await sendChange(whileSameOwner(isSameOwner, send), whileSameOwner(isSameOwner, isDone));
+        unanswered.forget(key);
+    } catch (const ApiException& failure) {
+        if (isSameOwner()) unanswered.forget(key);  // who has left hears of it later
+        if (failure.isInDoubt) noteShopDataChange(providers);
+        throw;
+    }
 }
 
 Task<void> changeOnce(Providers providers, ApiWrite change, Condition isDone) {
@@ -355,43 +356,23 @@ Task<void> changeOnce(Providers providers, ApiWrite change, Condition isDone) {
     return changeOnce(providers, change.path, send, isDone);
 }
 
-ApiException changedMeanwhile(const Providers& providers, const QString& told) {
-    noteShopDataChange(providers);
-    return ApiException{told, conflict};
-}
-
-namespace {
-
-// True when the service has no such record.
-Task<bool> isNotFound(Task<void> request) {
+// There is nothing left to be done where the record has gone.
+static Task<bool> sendAgain(Providers providers, ApiWrite change) {
     try {
-        co_await request;
+        co_await sendUnread(providers, change);
     } catch (const ApiException& failure) {
         if (failure.statusCode != notFoundThere) throw;
-        co_return true;
     }
-    co_return false;
-}
-
-Task<void> readAt(Providers providers, QString path) { co_await ApiClient{providers}.getFresh(path); }
-
-}  // namespace
-
-Condition isNotFoundAt(Providers providers, QString path) {
-    return [=] { return isNotFound(readAt(providers, path)); };
-}
-
-Task<void> deleteOnce(Providers providers, QString path, Condition isGone) {
-    co_await isNotFound(changeOnce(providers, {"DELETE", path}, isGone));
-}
-
-static Task<bool> sendAgain(Providers providers, ApiWrite write) {
-    co_await sendUnread(providers, write);
     co_return true;
 }
 
-Condition sentAgain(Providers providers, ApiWrite write) {
-    return [=] { return sendAgain(providers, write); };
+Task<void> changeOnce(Providers providers, ApiWrite change) {
+    return changeOnce(providers, change, [=] { return sendAgain(providers, change); });
+}
+
+ApiException changedMeanwhile(const Providers& providers, const QString& told) {
+    noteShopDataChange(providers);
+    return ApiException{told, conflict};
 }
 
 Task<void> sendUnseen(Providers providers, ApiWrite write, QString perhapsDone) {

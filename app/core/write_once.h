@@ -65,15 +65,13 @@ Task<void> prepareRecord(Providers providers, RecordWrite<T> write);
 using Condition = std::function<Task<bool>()>;
 Task<void> changeOnce(Providers providers, ApiWrite change, Condition isDone);
 Task<void> changeOnce(Providers providers, QString path, std::function<Task<void>()> send, Condition isDone);
-Task<void> deleteOnce(Providers providers, QString path, Condition isGone);  // also when somebody was quicker
+// What comes to the same however often it is done, such as a deletion, needs no condition.
+Task<void> changeOnce(Providers providers, ApiWrite change);
 
 ApiException changedMeanwhile(const Providers& providers, const QString& told);  // by a colleague; the screens load it
 
 template <class T>  // whether `isSo` holds for what the path gives now
 Condition nowAt(Providers providers, QString path, std::type_identity_t<std::function<bool(const T& now)>> isSo);
-template <class T>  // whether a list is without a record
-Condition isGoneFrom(Providers providers, QString path, qint64 id);
-Condition isNotFoundAt(Providers providers, QString path);  // of the record itself
 
 // The same for a change that gives the changed record.
 template <class T>
@@ -98,8 +96,6 @@ extern const Json newImage;  // typed in place of an image's address, which is a
 
 // A report, say, which nothing on the service shows afterwards: who makes it hears that it may be done.
 Task<void> sendUnseen(Providers providers, ApiWrite write, QString perhapsDone);
-// What harms nobody when it is done twice is sent again instead.
-Condition sentAgain(Providers providers, ApiWrite write);
 
 // Asks which of the records that arrived is the one that was typed: its index among them, or their number for none of
 // them; nothing when the user leaves the question open. The frame around the screens answers it.
@@ -197,13 +193,12 @@ Task<void> prepareRecord(Providers providers, RecordWrite<T> write) {
 template <class T>
 Task<T> changeOnce(Providers providers, RecordChange<T> change) {
     const auto result = std::make_shared<std::optional<T>>();
-    const auto send = [](auto send, auto result) -> Task<void> { *result = co_await send(); };
     const auto look = [](auto changed, auto result) -> Task<bool> {
         *result = co_await changed();
         co_return result->has_value();
     };
     co_await changeOnce(
-        providers, change.path, [=] { return send(change.send, result); },
+        providers, change.path, [=] { return keepResult(change.send(), result); },
         [=] { return look(change.changed, result); });
     co_return **result;
 }
@@ -214,11 +209,4 @@ Condition nowAt(Providers providers, QString path, std::type_identity_t<std::fun
         co_return isSo(co_await ApiClient{providers}.getFresh<T>(path));
     };
     return [=] { return look(providers, path, isSo); };
-}
-
-template <class T>
-Condition isGoneFrom(Providers providers, QString path, qint64 id) {
-    return nowAt<std::vector<T>>(std::move(providers), std::move(path), [id](const std::vector<T>& left) {
-        return std::ranges::find(left, id, &T::id) == left.end();
-    });
 }

@@ -142,13 +142,9 @@ private:
     friend FormField;
     template <class T>
     Task<std::optional<T>> saveFor(std::function<Task<T>()> work) {
-        std::optional<T> result;
-        co_await save([&result, work] { return storeResult(work, result); });
-        co_return result;
-    }
-    template <class T>
-    static Task<void> storeResult(std::function<Task<T>()> work, std::optional<T>& result) {
-        result = co_await work();
+        const auto result = std::make_shared<std::optional<T>>();
+        co_await save([=] { return keepResult(work(), result); });
+        co_return *result;
     }
     void entryChanged();
     struct Pending;

@@ -29,11 +29,6 @@ void copyWithConfirmation(const Context& from, const QString& text, const QStrin
 
 // ---
 
-template <class T>
-Task<void> keepResult(Task<T> work, std::shared_ptr<std::optional<T>> result) {
-    result->emplace(co_await std::move(work));
-}
-
 Task<bool> isStillWanted(Context from, Task<void> work);  // once the work is done
 
 template <class T>

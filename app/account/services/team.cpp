@@ -82,11 +82,6 @@ bool isAsAsked(const MemberEntry& entry, const TeamMember& found) {
            (now.role == u"gerant" || areas(now) == areas(entry));
 }
 
-Task<bool> hasLeft(Providers providers, qint64 shop, qint64 id) {
-    const std::vector<TeamMember> members = co_await membersNow(providers, shop);
-    co_return std::ranges::find(members, id, &TeamMember::id) == members.end();
-}
-
 Json bodyOf(const MemberEntry& entry) { return {{"role", entry.role}, {"acces", entry.access}, {"nom", entry.name}}; }
 
 Task<Json> factsNow(Providers providers, qint64 shop, TeamMember shown) {
@@ -138,7 +133,7 @@ Task<void> updateTeamMember(Providers providers, qint64 shop, TeamMember shown, 
 
 Task<void> removeTeamMember(Providers providers, qint64 shop, TeamMember member) {
     const QString path = QString{"/boutiques/%1/membres/%2"}.arg(shop).arg(member.id);
-    co_await changing(providers, deleteOnce(providers, path, [=] { return hasLeft(providers, shop, member.id); }));
+    co_await changing(providers, changeOnce(providers, {"DELETE", path}));
     showTeamChange(providers, [&member](std::vector<TeamMember>& members) {
         std::erase_if(members, [&member](const TeamMember& each) { return each.id == member.id; });
     });

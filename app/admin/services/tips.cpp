@@ -82,7 +82,7 @@ Task<std::optional<WrittenTip>> changeTip(Providers providers, WrittenTip tip, s
 }
 
 Task<void> deleteTip(Providers providers, WrittenTip tip) {
-    co_await deleteOnce(providers, pathOf(tip), isGoneFrom<WrittenTip>(providers, tipsPath, tip.id));
+    co_await changeOnce(providers, {"DELETE", pathOf(tip)});
     showChange(providers, writtenTipsProvider, {}, [id = tip.id](Tips& tips) {
         std::erase_if(tips, [id](const WrittenTip& each) { return each.id == id; });
     });

@@ -19,6 +19,5 @@ Task<void> reportAccount(Providers providers, qint64 user, QString reason) {
 }
 
 Task<void> blockUser(Providers providers, qint64 user) {
-    const ApiWrite block{"POST", "/communaute/blocages", {{"utilisateur_id", user}}, true};
-    co_await changeOnce(providers, block, sentAgain(providers, block));
+    return changeOnce(providers, {"POST", "/communaute/blocages", {{"utilisateur_id", user}}, true});
 }

@@ -204,8 +204,7 @@ Task<MessageModel> sendMessage(Providers providers, qint64 conversation, Message
 }
 
 Task<void> deleteMessage(Providers providers, qint64 conversation, MessageModel message) {
-    const QString path = QString{"/messagerie/messages/%1"}.arg(message.id);
-    co_await deleteOnce(providers, path, sentAgain(providers, {"DELETE", path, {}, true}));
+    co_await changeOnce(providers, {"DELETE", QString{"/messagerie/messages/%1"}.arg(message.id), {}, true});
     showChange(providers, messagesProvider, conversation, [&message](Messages& thread) {
         thread.changeRecords(
             [id = message.id](auto& all) { std::erase_if(all, [id](const auto& each) { return each.id == id; }); });

@@ -51,10 +51,7 @@ void showChangedInbox(const Providers& providers,
     });
 }
 
-Task<void> sendReadMark(Providers providers, QString path) {
-    const ApiWrite mark{"POST", path, {}, true};
-    return changeOnce(providers, mark, sentAgain(providers, mark));
-}
+Task<void> sendReadMark(Providers providers, QString path) { return changeOnce(providers, {"POST", path, {}, true}); }
 
 }  // namespace
 

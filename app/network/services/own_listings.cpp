@@ -78,16 +78,12 @@ Task<void> markSoldOut(Providers providers, PublicationModel listing) {
 }
 
 Task<void> deleteListing(Providers providers, PublicationModel listing) {
-    co_await deleteOnce(providers, pathOf(listing), isNotFoundAt(providers, pathOf(listing)));
+    co_await changeOnce(providers, {"DELETE", pathOf(listing)});
     reloadListings(providers, listing);
 }
 
 Task<void> deletePhoto(Providers providers, PublicationModel listing, qint64 photo) {
-    const Sign isWithout = [photo](const PublicationModel& now) {
-        return std::ranges::find(now.medias, photo, &MediaModel::id) == now.medias.end();
-    };
-    co_await deleteOnce(providers, pathOf(listing) + QString{"/medias/%1"}.arg(photo),
-                        nowAt<PublicationModel>(providers, pathOf(listing), isWithout));
+    co_await changeOnce(providers, {"DELETE", pathOf(listing) + QString{"/medias/%1"}.arg(photo)});
     reloadListings(providers, listing);
 }
 

@@ -172,12 +172,7 @@ Task<void> renameCashBox(Providers providers, CashBoxModel shown, QString name) 
                        }});
 }
 
-Task<void> closeCashBox(Providers providers, qint64 id) {
-    return deleteOnce(providers, pathOf(id),
-                      nowAt<CashBoxesModel>(providers, "/caisses", [=](const CashBoxesModel& now) {
-                          return std::ranges::find(now.caisses, id, &CashBoxModel::id) == now.caisses.end();
-                      }));
-}
+Task<void> closeCashBox(Providers providers, qint64 id) { return changeOnce(providers, {"DELETE", pathOf(id)}); }
 
 // --- New records
 

@@ -81,9 +81,7 @@ Task<FactureModel> documentFromSale(Providers providers, VenteModel sale, QStrin
                                      .key = path + '/' + type});
 }
 
-Task<void> deleteInvoice(Providers providers, qint64 id) {
-    return deleteOnce(providers, pathOf(id), isNotFoundAt(providers, pathOf(id)));
-}
+Task<void> deleteInvoice(Providers providers, qint64 id) { return changeOnce(providers, {"DELETE", pathOf(id)}); }
 
 static Task<QByteArray> pdfIn(Task<QByteArray> answer) {
     QByteArray bytes = co_await answer;

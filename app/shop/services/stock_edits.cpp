@@ -133,7 +133,7 @@ Task<void> setDeviceStatus(Providers providers, qint64 stock, qint64 product, Ap
 
 Task<void> deleteDevice(Providers providers, qint64 stock, qint64 product, AppareilModel device) {
     if (!co_await isOutOfStock(providers, stock, product, device))
-        co_await deleteOnce(providers, pathOf(stock, device.id),
+        co_await changeOnce(providers, {"DELETE", pathOf(stock, device.id)},
                             [=] { return isOutOfStock(providers, stock, product, device); });
     noteChanged(providers);
 }

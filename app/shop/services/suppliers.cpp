@@ -82,5 +82,5 @@ Task<void> changeSupplier(Providers providers, Supplier shown, SupplierEntry ent
 }
 
 Task<void> deleteSupplier(Providers providers, Supplier supplier) {
-    return deleteOnce(providers, pathOf(supplier.id), isGoneFrom<Supplier>(providers, suppliersPath, supplier.id));
+    return changeOnce(providers, {"DELETE", pathOf(supplier.id)});
 }

@@ -466,6 +466,30 @@ TEST(StockIntake, WhoeverCountsIsToldWhatOthersHaveSoldMeanwhile) {
     EXPECT_EQ(app.quantity(cable), 35);
 }
 
+TEST(StockIntake, ACountWhoseAnswerWasLostIsKnownAndMayBeRecorded) {
+    IntakeApp app;
+    const QString cable = "Câble USB-C 1 m";
+    int& pieces = server::itemOf(app.shop(), app.depot(), app.model(cable).id).pieces = 40;
+    app.openForm({.kind = SensMouvement::ajuster, .product = app.product(cable)});
+    EXPECT_TRUE(app.waitForAnswers());
+    app.type("Quantité comptée", "37");
+    app.service.holdBack("POST");
+    app.service.dropConnection("POST");
+    app.tap("Enregistrer le comptage");
+    app.sent("POST");
+    app.service.dropConnection("GET");
+    app.service.letGo();
+    EXPECT_TRUE(app.shows("…on ne sait pas encore si c’est enregistré…"));
+    app.service.behave();
+    pieces = 36;  // it has arrived, and one was sold since
+    app.type("Quantité comptée", "35");
+    app.tap("Enregistrer le comptage");
+    EXPECT_TRUE(app.shows("Il y en avait 40 quand vous avez commencé, il y en a 36 maintenant. …"));
+    app.tap("Corriger");
+    app.press("Escape");
+    EXPECT_TRUE(app.shows("…c’est peut-être déjà enregistré…"));
+}
+
 TEST(StockIntake, AnImeiIsNoQuantity) {
     IntakeApp app;
     const QString number = app.newNumber("Kalyo K15", 1);

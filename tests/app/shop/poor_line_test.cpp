@@ -209,7 +209,7 @@ void loseTheLine(Shop& at) {
 const Trouble troubles[]{
     {"there is no line", [](auto& service, auto&) { service.dropConnection(); }, false},
     {"it never arrives", [](auto& service, auto& line) { service.dropConnection(line, 2); }, false},
-    {"the service is down", [](auto& service, auto& line) { service.failWith(503, line, 1); }, false},
+    {"the service is down", [](auto& service, auto& line) { service.failWith(503, line, 2); }, false},
     {"the answer is lost", [](auto& service, auto& line) { service.loseAnswer(line, 1); }, true},
     {"half of the answer is lost", [](auto& service, auto& line) { service.cutAnswer(line, 1); }, true},
     {"the answer is lost, then the line",

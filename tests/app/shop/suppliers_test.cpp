@@ -49,7 +49,7 @@ TEST(Suppliers, AFailedDeletionIsToldToWhoeverHasGoneOn) {
     ShopApp app;
     app.open("/fournisseurs");
     app.tap("Ndar Import");
-    app.service.failWith(409, "DELETE", 1);
+    app.service.failWith(409, "DELETE");
     serviceLine.delay = 300ms;
     app.tap("Supprimer");
     app.tap("Supprimer");
