@@ -7,8 +7,8 @@
 // Writes that create a record, move money or change one of them. The shop's line is poor, and the service has no key
 // against repeats: when an answer was lost, only a look at the service tells what became of the write. These functions
 // take that look. What they tell is so on the service: the write was done, or nothing was. Where no look succeeds, they
-// fail with an ApiException that is in doubt; called again they look first, and nothing is done twice, even when the
-// program was ended before the answer came.
+// fail with an ApiException that is in doubt; called again they do nothing twice, even when the program was ended
+// before the answer came.
 
 inline constexpr Millis lateArrival = 10s;  // a write that has not arrived by then never will
 

@@ -316,7 +316,7 @@ class TradeInReturn::State final : public ViewState<TradeInReturn> {
     Task<void> save() {
         const QString number = scannedDeviceNumber(number_.text());
         if (!form_.accepts({{number_, validateImeiOrSerial(number)}})) co_return;
-        const auto phone = co_await form_.save([this, number] { return findPhoneForSale(providers(), number); });
+        const auto phone = co_await form_.look([this, number] { return findPhoneForSale(providers(), number); });
         if (!phone || !isShown()) co_return;
         if (!phone->inStock) co_return number_.refuse("Ce téléphone n’est pas dans votre stock.");
         // Any phone in stock may have been scanned by mistake.

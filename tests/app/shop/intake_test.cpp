@@ -593,17 +593,26 @@ TEST(NewStock, IsEnteredAtTheCounterByModelAndNumber) {
     EXPECT_EQ(app.service.lastRequest("POST /stocks").body["quantite"], 5);
 }
 
-TEST(StockIntake, EntriesTypedWithoutAConnectionAreKept) {
-    IntakeApp app;
-    app.openForm();
-    app.scan(app.newNumber("Kalyo K15", 1));
-    app.scan(app.newNumber("Velto V1", 1));
-    EXPECT_TRUE(app.shows("Enregistrer 2 modèles"));
-    app.service.dropConnection();
-    app.tap("Enregistrer 2 modèles");
-    EXPECT_TRUE(app.shows("Enregistré sur l’ordinateur"));
-    EXPECT_TRUE(app.shows("2 entrées seront envoyées dès le retour du réseau."));
-    app.service.behave();
-    EXPECT_EQ(resultOf(sendPendingEntries(app.providers())).arrived, 2);
-    EXPECT_TRUE(app.deviceWith(app.newNumber("Kalyo K15", 1)) && app.deviceWith(app.newNumber("Velto V1", 1)));
+TEST(StockIntake, EntriesTypedWithoutAConnectionOrAServiceAreKept) {
+    const std::function<void(LocalService&)> troubles[]{
+        [](LocalService& service) { service.dropConnection(); },
+        [](LocalService& service) { service.failWith(503, "POST /stocks"); },
+    };
+    for (const auto& trouble : troubles) {
+        ManualClock clock{now()};
+        IntakeApp app;
+        app.openForm();
+        app.scan(app.newNumber("Kalyo K15", 1));
+        app.scan(app.newNumber("Velto V1", 1));
+        EXPECT_TRUE(app.shows("Enregistrer 2 modèles"));
+        trouble(app.service);
+        app.tap("Enregistrer 2 modèles");
+        EXPECT_TRUE(app.shows("Enregistré sur l’ordinateur"));
+        EXPECT_TRUE(app.shows("2 entrées seront envoyées dès le retour du réseau."));
+        app.service.behave();
+        app.pass(clock, 60s);
+        resultOf(sendPendingEntries(app.providers()));
+        EXPECT_TRUE(resultOf(app.providers().load(pendingEntriesProvider)).empty());
+        EXPECT_TRUE(app.deviceWith(app.newNumber("Kalyo K15", 1)) && app.deviceWith(app.newNumber("Velto V1", 1)));
+    }
 }
