@@ -223,8 +223,8 @@ class NewCashBoxForm::State : public ViewState<NewCashBoxForm> {
         const auto create = [this, name, amount = amount_.number().value_or(0)] {
             return createCashBox(providers(), name, amount, form_.begun());
         };
-        if (co_await form_.save(create) && isShown())
-            closeOverlay(context(), QString{"Caisse « %1 » créée."}.arg(name));
+        const auto created = co_await form_.save(create);
+        if (created && isShown()) closeOverlay(context(), QString{"Caisse « %1 » créée."}.arg(*created));
     }
 
     View build(Context&) override {

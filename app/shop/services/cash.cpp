@@ -243,12 +243,12 @@ Task<void> recordExpense(Providers providers, NewExpense expense) {
     co_await recordOnce(providers, writeOf(providers, expense));
 }
 
-Task<void> createCashBox(Providers providers, QString name, qint64 amount, std::optional<DateTime> begun) {
+Task<QString> createCashBox(Providers providers, QString name, qint64 amount, std::optional<DateTime> begun) {
     const auto likeness = [=](const CashBoxModel& found) {
         if (found.nom != name) return Likeness::None;
         return found.solde == amount ? Likeness::Unmistakable : Likeness::Similar;
     };
-    co_await recordOnce<CashBoxModel>(
+    const CashBoxModel created = co_await recordOnce<CashBoxModel>(
         providers, {.path = "/caisses",
                     .body = {{"nom", name}, {"montant", amount}},
                     .likeness = likeness,
@@ -257,6 +257,7 @@ Task<void> createCashBox(Providers providers, QString name, qint64 amount, std::
                     .isInAnswer = false,
                     .latest = [=] { return latestBoxes(providers); },
                     .key = budgetPage + QString{"/caisses"}});
+    co_return created.id ? created.nom : name;
 }
 
 // --- Money in and out of boxes

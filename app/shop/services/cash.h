@@ -110,6 +110,7 @@ Task<QString> moveCash(Providers providers, CashMove move);  // gives what the s
 Task<void> prepareCashMove(Providers providers, CashMove move);
 Task<void> cancelCashMovement(Providers providers, qint64 box, qint64 movement);
 
-Task<void> createCashBox(Providers providers, QString name, qint64 amount, std::optional<DateTime> begun);
+// Gives its name: that of an earlier attempt, if it is the one that has arrived.
+Task<QString> createCashBox(Providers providers, QString name, qint64 amount, std::optional<DateTime> begun);
 Task<void> renameCashBox(Providers providers, CashBoxModel shown, QString name);
 Task<void> closeCashBox(Providers providers, qint64 id);

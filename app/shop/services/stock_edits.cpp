@@ -275,11 +275,11 @@ QString described(const MouvementStockModel& movement) {
 
 }  // namespace
 
-Task<void> transferStock(Providers providers, StockTransfer transfer) {
+Task<StockTransfer> transferStock(Providers providers, StockTransfer transfer) {
     const Json body = {{"stock_destination_id", transfer.destination.stockId},
                        {"produit_id", transfer.produitId},
                        {"quantite", transfer.quantite}};
-    co_await recordOnce<MouvementStockModel>(
+    const MouvementStockModel gone = co_await recordOnce<MouvementStockModel>(
         providers, {.path = pathOf(transfer.stockId) + "/transferer",
                     .body = body,
                     .likeness = [=](const MouvementStockModel& found) { return likeness(transfer, found); },
@@ -288,4 +288,9 @@ Task<void> transferStock(Providers providers, StockTransfer transfer) {
                     .isInAnswer = false,
                     .listedAt = pathOf(transfer.stockId) + "/mouvements"});
     noteChanged(providers);
+    if (gone.id) {
+        transfer.quantite = gone.quantite;
+        transfer.destination = {.boutique = {}};
+    }
+    co_return transfer;
 }

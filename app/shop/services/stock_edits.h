@@ -47,4 +47,5 @@ struct StockTransfer {
     qint64 quantite = 0;
     std::optional<DateTime> begun;  // when the form was opened
 };
-Task<void> transferStock(Providers providers, StockTransfer transfer);
+// Gives what has gone: an earlier attempt's goods, to a shop that isn't told, if they are what has arrived.
+Task<StockTransfer> transferStock(Providers providers, StockTransfer transfer);

@@ -41,8 +41,8 @@ class TransferSheet::State : public ViewState<TransferSheet> {
                                    .destination = transfer().destinations[*chosen_],
                                    .quantite = quantity,
                                    .begun = form_.begun()};
-        const bool isSent = co_await form_.save([this, wanted] { return transferStock(providers(), wanted); });
-        if (isSent && isShown()) closeOverlay(context(), wanted);
+        const auto sent = co_await form_.save([this, wanted] { return transferStock(providers(), wanted); });
+        if (sent && isShown()) closeOverlay(context(), *sent);
     }
 
     FormState form_{[this] { rebuild(); }};
@@ -55,7 +55,8 @@ class TransferSheet::State : public ViewState<TransferSheet> {
 Task<void> openTransferSheet(Context from, TransferStart start) {
     const QString label = formatProductLabel(start.product);
     const auto sent = co_await showAdaptiveSheet<StockTransfer>(from, TransferSheet{std::move(start)});
-    if (sent)
-        showToast(from, {.title = formatCount(sent->quantite) + ' ' + label + " envoyé(s) à " +
-                                  sent->destination.boutique + '.'});
+    if (!sent) co_return;
+    const QString shop = sent->destination.boutique;
+    showToast(from,
+              {formatCount(sent->quantite) + ' ' + label + " envoyé(s)" + (shop.isEmpty() ? "" : " à " + shop) + '.'});
 }

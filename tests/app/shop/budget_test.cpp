@@ -203,6 +203,24 @@ TEST(Budget, ALineCutRightAfterAWriteBringsNoOlderAmountBack) {
     EXPECT_TRUE(app.shows(after));
 }
 
+TEST(Budget, ABoxThatArrivedUnderItsFirstNameIsToldByIt) {
+    BudgetApp app;
+    app.tap("Nouvelle caisse");
+    app.type("Nom", "Épargne");
+    app.service.holdBack("POST");
+    app.service.loseAnswer("POST", 1);
+    app.tap("Créer");
+    app.sent("POST /caisses");
+    app.service.dropConnection("GET");
+    app.service.letGo();
+    EXPECT_TRUE(app.shows("…on ne sait pas encore si c’est enregistré…"));
+    app.service.behave();
+    app.type("Nom", "Voyage");
+    app.tap("Créer");
+    app.tap("Épargne · 0 F");
+    EXPECT_TRUE(app.shows("Caisse « Épargne » créée."));
+}
+
 TEST(Budget, AnEmployeeSeesTheBoxesWithoutTheOwnersFigures) {
     ShopApp app{logins::employee};
     app.service.world().accountCalled(logins::employee.phone)->memberships.front().access = {"caisse"};
@@ -258,7 +276,7 @@ TEST_F(CashServiceTest, WhatIsLostOnItsWayBackIsDoneOnce) {
         {"POST /budget/depenses", [&] { return recordExpense(providers, {.amount = 5'000, .reason = "Repas"}); }},
         {"POST /budget/depenses/1/annuler", [&] { return cancelExpense(providers, 1); }},
         {"PUT /budget", [&] { return setBudget(providers, {}, 30'000'000); }},
-        {"POST /caisses", [&] { return createCashBox(providers, "Épargne", 5'000, {}); }},
+        {"POST /caisses", [&]() -> Task<void> { co_await createCashBox(providers, "Épargne", 5'000, {}); }},
         {"POST /caisses/3/mouvements", [&] { return move(in); }},
         {"POST /caisses/transfert", [&] { return move(across); }},
         {"POST /caisses/mouvements/4/annuler", [&] { return cancelCashMovement(providers, safe, 4); }},

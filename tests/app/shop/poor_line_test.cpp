@@ -174,7 +174,7 @@ const Write writes[]{
      [](auto& shop) { return cancelled(shop.expenses); }},
     {"PUT /budget", [](Shop& at) { return setBudget(at.providers, {}, 30'000'000); },
      [](auto& shop) { return qint64(shop.budget->declared == 30'000'000); }},
-    {"POST /caisses", [](Shop& at) { return createCashBox(at.providers, "Épargne", 5'000, at.begun); },
+    {"POST /caisses", [](Shop& at) { return noResult(createCashBox(at.providers, "Épargne", 5'000, at.begun)); },
      [](auto& shop) { return count(shop.boxes); }},
     {"PUT /caisses/4", [](Shop& at) { return renameCashBox(at.providers, {.id = rent}, "Loyer et charges"); },
      [](auto& shop) { return qint64(find(shop.boxes, rent)->name == "Loyer et charges"); }},
