@@ -155,15 +155,16 @@ Task<Json> conditionNow(Providers providers, qint64 stock, qint64 product, Devic
     co_return conditionOf(*told);
 }
 
-Task<void> postCondition(Providers providers, QString path, Json facts, DevicePhotoChange photo, DeviceTold told) {
+Task<void> postCondition(Providers providers, QString path, Json facts, Json changes, std::optional<FormPart> photo,
+                         DeviceTold told) {
     const QStringList defects = textsOf(facts["defauts"]);
     std::vector<FormPart> form{{"etat", jsonText(facts["etat"])}, {"batterie", jsonText(facts["batterie"])}};
     for (int i = 0; i < defects.size(); ++i) form.push_back({QString{"defauts[%1]"}.arg(i), defects[i]});
     if (defects.isEmpty()) form.push_back({"defauts", {}});
-    if (photo.added) {
-        photo.added->key = "photo";
-        form.push_back(*photo.added);
-    } else if (photo.isRemoved) {
+    if (photo) {
+        photo->key = "photo";
+        form.push_back(*photo);
+    } else if (jsonAt(changes, "photo") == "") {
         form.push_back({"retirer_photo", "1"});
     }
     *told = dataIn<AppareilModel>(co_await ApiClient{providers}.postMultipart(path, std::move(form)));
@@ -182,13 +183,14 @@ Task<AppareilModel> updateDeviceCondition(Providers providers, qint64 stock, qin
                                   : photo.isRemoved ? Json("")
                                                     : known["photo"]}};
     const auto told = std::make_shared<AppareilModel>(shown);
-    co_await editOnce(
-        providers,
-        {.write = {"POST", path},
-         .typed = typed,
-         .shown = known,
-         .now = [=] { return conditionNow(providers, stock, product, told); },
-         .send = [=](Json facts, const Json&) { return postCondition(providers, path, facts, photo, told); }});
+    const auto send = [=](Json facts, Json changes) {
+        return postCondition(providers, path, facts, changes, photo.added, told);
+    };
+    co_await editOnce(providers, {.write = {"POST", path},
+                                  .typed = typed,
+                                  .shown = known,
+                                  .now = [=] { return conditionNow(providers, stock, product, told); },
+                                  .send = send});
     co_return *told;
 }
 

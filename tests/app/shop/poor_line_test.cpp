@@ -385,6 +385,21 @@ TEST(PoorLine, AChangeThatWasLostIsNotSentAgainOverWhatAColleagueHasDoneMeanwhil
     }
 }
 
+TEST(PoorLine, APhotoThatIsTakenOffAgainAfterALostAnswerGoes) {
+    Shop at;
+    const auto save = [&at](const DevicePhotoChange& photo) {
+        return noResult(updateDeviceCondition(at.providers, at.depot, at.phoneModel, {.id = phone}, {}, photo));
+    };
+    const QString line = "POST /stocks/31/appareils/7005/etat";
+    at.service.loseAnswer(line, 1);
+    const auto loseReading = [&at] { at.service.dropConnection("GET"); };
+    EXPECT_NE(at.outcomeOf(save({.added = FormPart{.fileName = "a.jpg", .bytes = "a"}}), line, loseReading), "");
+    EXPECT_NE(find(at.shop.devices, phone)->photo, "");
+    at.service.behave();
+    EXPECT_EQ(at.outcomeOf(save({}), line, [] {}), "");
+    EXPECT_EQ(find(at.shop.devices, phone)->photo, "");
+}
+
 TEST(PoorLine, AChangeInDoubtEndsOnceItsRecordHasGone) {
     Shop at;
     const auto save = [&at] {
