@@ -37,6 +37,11 @@ Francs Sale::cost() const {
 
 Francs Sale::margin() const { return subtotal() - discount - cost(); }
 
+Francs Sale::totalOf(const SaleLine& line) const {
+    const Francs full = line.quantity * line.price;
+    return discount > 0 ? full - std::llround(double(discount) * double(full) / double(subtotal())) : full;
+}
+
 Francs Order::total() const {
     Francs sum = 0;
     for (const OrderLine& line : lines) sum += line.quantity * line.price;

@@ -46,6 +46,7 @@ struct Sale {
     Francs total() const;
     Francs cost() const;
     Francs margin() const;
+    Francs totalOf(const SaleLine& line) const;  // without its share of the discount, and without tax
 };
 
 struct PurchaseLine {

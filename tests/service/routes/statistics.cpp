@@ -91,8 +91,8 @@ Answer listBestProducts(Call& call) {
             for (const SaleLine& line : sale->lines)
                 if (line.product == product.id) {
                     pieces += line.quantity;
-                    turnover += line.quantity * line.price;
-                    profit += line.quantity * (line.price - line.cost);
+                    turnover += sale->totalOf(line);
+                    profit += sale->totalOf(line) - line.quantity * line.cost;
                 }
         if (pieces > 0)
             rows.push_back({{"id", product.id},
@@ -135,7 +135,8 @@ Answer showModelReport(Call& call) {
             for (const SaleLine& line : sale->lines) {
                 if (line.product != product.id) continue;
                 sold += line.quantity;
-                (line.price >= line.cost ? gained : lost) += line.quantity * std::abs(line.price - line.cost);
+                const Francs profit = sale->totalOf(line) - line.quantity * line.cost;
+                (profit >= 0 ? gained : lost) += std::abs(profit);
             }
         int inStock = 0, missing = 0;
         for (const Device& device : shop.devices) {

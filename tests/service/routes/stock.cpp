@@ -204,25 +204,26 @@ Answer checkNumber(Call& call) {
     return data({{"connu", false}});
 }
 
-// The first eight digits of a number tell the model.
+// The first eight digits of a number tell the model, whichever shop has entered it.
 Answer recogniseModel(Call& call) {
     const QString number = call.parameters[0];
-    const Shop& shop = call.world.shops.front();
     Json told = {
         {"imei", number}, {"tac", number.left(8)}, {"source", "catalogue"}, {"marque", nullptr}, {"modele", nullptr}};
-    for (const Device& device : shop.devices) {
-        if (number.size() < 8 || !device.imei.startsWith(number.left(8))) continue;
-        const Json product = productJson(shop, device.product);
-        told["marque"] = product["marque"];
-        told["modele"] = product["nom"];
-        told["couleurs"] = product["couleurs"];
-        told["variantes"] = Json::array();
-        for (const Product& variant : shop.products)
-            if (variant.name == jsonText(product["nom"])) told["variantes"].push_back(productJson(shop, variant.id));
-        told["capacites"] =
-            Json::array({{{"stockage", product["stockage"]}, {"unite_stockage", product["unite_stockage"]}}});
-        break;
-    }
+    for (const Shop& shop : call.world.shops)
+        for (const Device& device : shop.devices) {
+            if (number.size() < 8 || !device.imei.startsWith(number.left(8))) continue;
+            const Json product = productJson(shop, device.product);
+            told["marque"] = product["marque"];
+            told["modele"] = product["nom"];
+            told["couleurs"] = product["couleurs"];
+            told["variantes"] = Json::array();
+            for (const Product& variant : call.shop->products)
+                if (variant.name == jsonText(product["nom"]))
+                    told["variantes"].push_back(productJson(*call.shop, variant.id));
+            told["capacites"] =
+                Json::array({{{"stockage", product["stockage"]}, {"unite_stockage", product["unite_stockage"]}}});
+            return data(told);
+        }
     return data(told);
 }
 
