@@ -18,7 +18,8 @@ Task<void> openWith(Providers providers, Task<SessionModel> answer) {
 }
 
 constexpr auto accountIsInDoubt =
-    "La connexion a coupé : on ne sait pas encore si votre compte est créé. Réessayez, Tolvi vérifiera d’abord.";
+    "La connexion a coupé : on ne sait pas encore si votre compte est créé. Réessayez sans rien changer, Tolvi "
+    "vérifiera d’abord.";
 constexpr auto noAccountOpened = "La connexion a coupé avant la création du compte. Réessayez.";
 
 // The phone number of a registration that got no answer.
