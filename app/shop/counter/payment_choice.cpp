@@ -123,6 +123,7 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
         const qint64 rest = due() - received();
         AmountInputField field{.label = "Montant reçu",
                                .control = received_,
+                               .help = " ",  // keeps its place, so that no button moves while the amount is typed
                                .takesFocus = true,
                                .onChanged = [this](const QString&) { rebuild(); },
                                .onSubmitted = [this] { confirm(); }};

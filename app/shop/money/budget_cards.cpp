@@ -74,7 +74,10 @@ struct BudgetBreakdown {
         const auto textOf = [&](qint64 amount) { return boxes ? maskedMoney(amount, isHidden) : QString{"…"}; };
         const QString money = textOf(known.money()), stock = textOf(known.valeurStock), profit = textOf(known.profit());
         const QString longest = std::ranges::max({money, stock, profit}, {}, &QString::size);
-        const TextStyle secondary{.size = theme.text.small, .color = faded(theme.onAccent, 0.9), .maxLines = 1};
+        const TextStyle secondary{.size = theme.text.small,
+                                  .color = faded(theme.onAccent, 0.9),
+                                  .shrinks = true,
+                                  .shrinksWith = "Valeur du stock"};
         const TextStyle value{
             .size = theme.text.large, .weight = 700, .color = theme.onAccent, .shrinks = true, .shrinksWith = longest};
         const auto figure = [&](const QString& label, const QString& amount, const QString& below = " ") -> View {
