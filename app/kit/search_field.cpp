@@ -66,7 +66,6 @@ class SearchField::State : public ViewState<SearchField> {
             return isBelow && isRows && !tabStopsWithin(each).empty();
         });
         if (rows) tabStopsWithin(*rows).front()->setFocus(Qt::TabFocusReason);
-        if (rows) reveal(*partShowing(*QApplication::focusWidget()));
         return true;
     }
 

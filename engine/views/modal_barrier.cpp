@@ -82,7 +82,7 @@ namespace {
 class ModalBarrierWidget final : public Surface<QWidget> {
 public:
     ModalBarrierWidget(Part& part, QWidget* parent) : Surface{part, parent} {
-        before_ = part.stage().focusOwner();
+        before_ = part.stage().placeOf(part.stage().focusOwner());
         focusWatch_ = connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
             if (now) keepFocus(*now);
         });
@@ -108,10 +108,7 @@ public:
         disconnect(focusWatch_);
         const QWidget* now = window()->focusWidget();
         if (now && now != this && !isAncestorOf(now) && !now->isAncestorOf(this)) return;
-        if (before_ && before_->isVisible())
-            part().stage().giveFocus(*before_);
-        else if (parentWidget())
-            parentWidget()->setFocus(Qt::PopupFocusReason);
+        part().stage().returnFocus(before_);
     }
 
 protected:
@@ -135,11 +132,11 @@ private:
         while (neighbour && neighbour->parentWidget() != parentWidget()) neighbour = neighbour->parentWidget();
         const QObjectList& stack = parentWidget()->children();
         if (!neighbour || stack.indexOf(neighbour) >= stack.indexOf(this)) return;
-        before_ = &now;
+        before_ = part().stage().placeOf(&now);
         (focusWidget() ? focusWidget() : this)->setFocus(Qt::PopupFocusReason);
     }
 
-    QPointer<QWidget> before_;
+    FocusPlace before_;
     QMetaObject::Connection focusWatch_;
 };
 

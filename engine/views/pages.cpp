@@ -79,14 +79,16 @@ class PageStack::State final : public ViewState<PageStack> {
 
     // Also when a menu beside the pages has the focus: after a choice there the user goes on in the page.
     void giveUpFocus(quint64 key) {
-        focused_[key] = shownPage().widget()->focusWidget();
-        context().part()->stage().beginTabsIn(context());
+        Stage& stage = context().part()->stage();
+        QWidget* focused = shownPage().widget()->focusWidget();
+        focused_[key] = focused ? stage.placeOf(focused) : FocusPlace{};
+        stage.beginTabsIn(context());
     }
     void takeFocusBack(quint64 key) {
         const auto known = focused_.find(key);
         if (known == focused_.end()) return;
-        afterFrame([widget = known->second] {
-            if (widget && widget->isVisible()) widget->setFocus(Qt::PopupFocusReason);
+        afterFrame([this, place = known->second] {
+            if (!place.around.empty()) context().part()->stage().returnFocus(place);
         });
     }
 
@@ -104,7 +106,7 @@ class PageStack::State final : public ViewState<PageStack> {
         bool isAbove;  // leaves, instead of being covered
     };
     std::optional<Passing> passing_;
-    std::map<quint64, QPointer<QWidget>> focused_;  // where it was on each page
+    std::map<quint64, FocusPlace> focused_;  // where it was on each page
 };
 
 OpenedPart PageStack::open() { return openState<PageStack>(); }

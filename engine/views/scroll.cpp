@@ -224,9 +224,7 @@ private:
                 return !isInRows(*each) || !areaInWindow(*each).intersects(widget()->rect());
             });
             if (controls.empty()) return;
-            QWidget& nearest = **std::ranges::min_element(controls, {}, distance);
-            nearest.setFocus(Qt::TabFocusReason);
-            ::reveal(*partShowing(nearest));
+            (*std::ranges::min_element(controls, {}, distance))->setFocus(Qt::TabFocusReason);
         });
     }
 
@@ -332,11 +330,6 @@ ScrollPart* scrollAround(const Part& part) {
     return nullptr;
 }
 
-void enterRow(QWidget& control) {
-    control.setFocus(Qt::TabFocusReason);
-    reveal(*partShowing(control));
-}
-
 // In a dialog where nothing has the focus yet, Down leads to its first row, even where the dialog could scroll.
 bool areNextInDialog(const Part& rows, const QWidget* now) {
     const Part* dialog = dialogAround(rows);
@@ -351,7 +344,7 @@ bool goToNextRow(const Part& rows, QKeyCombination key) {
     const QWidget* now = stage.focusWidget();
     if (!isDown && !isUp) return false;
     if (const auto stops = tabStopsWithin(rows); isDown && !stops.empty() && areNextInDialog(rows, now))
-        return enterRow(*stops.front()), true;
+        return stops.front()->setFocus(Qt::TabFocusReason), true;
     if (!now || !rows.holds(*now)) return false;
     const auto areaOf = [&stage](const QWidget& widget) {
         return QRect{widget.mapTo(&stage, QPoint{}), widget.size()};
@@ -365,7 +358,7 @@ bool goToNextRow(const Part& rows, QKeyCombination key) {
         if (gap > 0) byDistance.emplace(gap + shift, other);
     }
     if (byDistance.empty()) return false;
-    enterRow(*byDistance.begin()->second);
+    byDistance.begin()->second->setFocus(Qt::TabFocusReason);
     return true;
 }
 

@@ -71,6 +71,12 @@ Part* findWithin(Part& part, const std::function<bool(Part&)>& isMeant) {
     return nullptr;
 }
 
+std::vector<QPointer<QWidget>> withThoseAround(QWidget* innermost) {
+    std::vector<QPointer<QWidget>> widgets;
+    for (QWidget* each = innermost; each; each = each->parentWidget()) widgets.push_back(each);
+    return widgets;
+}
+
 // The line around a button is for the keyboard. A press of the mouse ends it, as if that had given the button the
 // focus.
 void hideFocusLine(QWidget* focused) {
@@ -227,6 +233,7 @@ bool Stage::eventFilter(QObject* receiver, QEvent* event) {
         requestFrame();
         return false;
     }
+    if (type == QEvent::FocusIn) showFocused(receiver, static_cast<QFocusEvent*>(event)->reason());
     const bool isOfWindow = receiver == window()->windowHandle();  // it comes there before any widget
     if (isOfWindow && (type == QEvent::Enter || type == QEvent::MouseMove))
         pointer_ = static_cast<QSinglePointEvent*>(event)->globalPosition();
@@ -253,6 +260,13 @@ bool Stage::eventFilter(QObject* receiver, QEvent* event) {
     for (Part* part = partShowing(*widget); part; part = part->parent())
         if (part->intercepts(*widget, *event)) return true;
     return false;
+}
+
+// Whatever a key leads to comes into sight.
+void Stage::showFocused(QObject* receiver, Qt::FocusReason reason) const {
+    const auto* widget = qobject_cast<QWidget*>(receiver);
+    const bool isLedByKey = reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason;
+    if (isLedByKey && widget && isAncestorOf(widget)) reveal(*partShowing(*widget));
 }
 
 // Parts that take no input hear no keys: those are for the parts around them, and Tab leads out.
@@ -307,7 +321,7 @@ void Stage::mousePressEvent(QMouseEvent* event) {
     const QPoint at = event->position().toPoint();
     QWidget* around = childAt(at);
     lostFocus_ = nullptr;
-    lastFocus_ = {nullptr, around, around ? around->parentWidget() : nullptr, {at, QSize{1, 1}}};
+    lastFocus_ = {nullptr, withThoseAround(around), {at, QSize{1, 1}}};
     tabsBegin_ = {};
     setFocus(Qt::MouseFocusReason);
 }
@@ -335,9 +349,21 @@ bool Stage::isUsedByKeys() const { return isUsedByKeys_; }
 void Stage::rememberFocus() {
     QWidget* current = window()->focusWidget();
     if (!current || current == this || !isAncestorOf(current)) return;
-    QWidget* parent = current->parentWidget();
-    const QRect area{current->mapTo(this, QPoint{}), current->size()};
-    lastFocus_ = {current, parent, parent->parentWidget(), area, qobject_cast<QAbstractButton*>(current) != nullptr};
+    lastFocus_ = placeOf(current);
+}
+
+FocusPlace Stage::placeOf(QWidget* control) const {
+    if (!control || control == this || !isAncestorOf(control)) return lastFocus_;
+    return {control,
+            withThoseAround(control->parentWidget()),
+            {control->mapTo(this, QPoint{}), control->size()},
+            qobject_cast<QAbstractButton*>(control) != nullptr};
+}
+
+void Stage::returnFocus(const FocusPlace& place) {
+    if (place.widget && place.widget->isVisible()) return giveFocus(*place.widget);
+    setFocus(Qt::PopupFocusReason);
+    lastFocus_ = place;
 }
 
 // A widget that lost the focus gets it back when it can be used again, unless it went elsewhere. With nobody, the stage
@@ -373,16 +399,14 @@ bool Stage::focusNextPrevChild(bool next) {
         target = next ? *first : first == focusable.begin() ? focusable.back() : *std::prev(first);
     }
     target->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
-    if (const Part* part = partShowing(*target)) reveal(*part);
     return true;
 }
 
 // When a button went away under the focus, as that of a debt just settled, the next Tab leads to what is nearest:
 // its row, or what stands there instead.
 QWidget* Stage::besideLostFocus(const std::vector<QWidget*>& focusable) const {
-    const auto& [widget, parent, grandparent, at, wasButton] = lastFocus_;
-    const QWidget* around = parent ? parent : grandparent;
-    if (widget || !around) return nullptr;
+    const auto& [widget, surroundings, at, wasButton] = lastFocus_;
+    if (widget) return nullptr;
     const QPoint start{at.left(), at.center().y()};  // whatever unfolds there is read from its beginning
     const auto distance = [this, start](const QWidget* other) {
         const QRect bounds{other->mapTo(this, QPoint{}), other->size()};
@@ -390,11 +414,13 @@ QWidget* Stage::besideLostFocus(const std::vector<QWidget*>& focusable) const {
                              std::clamp(start.y(), bounds.top(), bounds.bottom())};
         return std::pair{(start - closest).manhattanLength(), bounds.width() * bounds.height()};
     };
-    std::vector<QWidget*> near;
-    std::ranges::copy_if(focusable, std::back_inserter(near),
-                         [around](const QWidget* each) { return each == around || around->isAncestorOf(each); });
-    const auto nearest = std::ranges::min_element(near, {}, distance);
-    return nearest == near.end() ? nullptr : *nearest;
+    for (const QWidget* around : surroundings) {
+        std::vector<QWidget*> near = focusable;
+        std::erase_if(
+            near, [around](const QWidget* each) { return !around || (each != around && !around->isAncestorOf(each)); });
+        if (!near.empty()) return *std::ranges::min_element(near, {}, distance);
+    }
+    return nullptr;
 }
 
 QWidget* Stage::firstWhereTabsBegin() const {

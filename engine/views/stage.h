@@ -5,6 +5,14 @@
 
 #include "engine/views/part.h"
 
+// A control and where it stood: somebody goes on beside it, once it has gone.
+struct FocusPlace {
+    QPointer<QWidget> widget;
+    std::vector<QPointer<QWidget>> around;  // the innermost first
+    QRect at;
+    bool wasButton = false;
+};
+
 // The widget that shows a tree of views and keeps it up to date: parts marked since the last frame are built together,
 // then laid out, then painted. While a screen's code runs no frame comes.
 class Stage : public QWidget {
@@ -23,9 +31,11 @@ public:
     void afterFrame(std::function<void()> action);  // once, when the next frame stands
     void giveFocus(QWidget& widget);                // now, or as soon as it can be used
     QWidget* focusOwner() const;                    // who has it, or gets it back as soon as it can be used
-    void beginTabsIn(const Context& part);          // gives the focus to nobody: the next Tab leads there
-    bool isUsedByKeys() const;                      // at the last press
-    int builds() const { return builds_; }          // parts built so far
+    FocusPlace placeOf(QWidget* control) const;     // of none: where the focus was last
+    void returnFocus(const FocusPlace& place);
+    void beginTabsIn(const Context& part);  // gives the focus to nobody: the next Tab leads there
+    bool isUsedByKeys() const;              // at the last press
+    int builds() const { return builds_; }  // parts built so far
 
     // Searches the parts that hear keys now, as those of a dialog do and those of the page below it don't: in a Stack
     // from the uppermost, elsewhere from the first, and outer parts before inner ones. None when no part is meant.
@@ -37,6 +47,7 @@ protected:
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
+    void showFocused(QObject* receiver, Qt::FocusReason reason) const;
     bool divertTyping(QEvent& typing);
     void mousePressEvent(QMouseEvent* event) override;
     bool focusNextPrevChild(bool next) override;
@@ -61,11 +72,7 @@ private:
     std::set<std::pair<int, Part*>> asleep_;  // marked while they are hidden: built when they are shown again
     std::vector<std::function<void()>> afterFrame_;
     QPointer<QWidget> lostFocus_;  // had the focus when it was hidden or switched off
-    struct {
-        QPointer<QWidget> widget, parent, grandparent;
-        QRect at;
-        bool wasButton = false;
-    } lastFocus_;
+    FocusPlace lastFocus_;
     Context tabsBegin_;
     struct {
         QPoint at;

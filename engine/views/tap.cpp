@@ -63,8 +63,10 @@ protected:
     }
     void focusInEvent(QFocusEvent* event) override {
         const Qt::FocusReason reason = event->reason();
-        const bool isBack = reason == Qt::PopupFocusReason || reason == Qt::ActiveWindowFocusReason;
-        if (!isBack) isFocusShown_ = reason != Qt::MouseFocusReason;
+        if (reason == Qt::PopupFocusReason)
+            isFocusShown_ |= part().stage().isUsedByKeys();
+        else if (reason != Qt::ActiveWindowFocusReason)
+            isFocusShown_ = reason != Qt::MouseFocusReason;
         QAbstractButton::focusInEvent(event);
         stateChanged();
     }
@@ -286,7 +288,6 @@ class TabGroupPart final : public WrappingPart<TabGroup> {
         const size_t count = stops.size(), index = now - stops.begin();
         const auto go = [&](size_t to) {
             stops[to]->setFocus(Qt::TabFocusReason);
-            reveal(*partOn(stops[to]));
             const QAccessible::State state = partOn(stops[to])->spokenState();
             auto* choice = qobject_cast<QAbstractButton*>(stops[to]);
             if (view().isChoice && choice && !state.checked && !state.selected) choice->click();

@@ -99,7 +99,8 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
         if (!view().number.hasFocus()) return;
         for (const Part* around = context().part(); around; around = around->parent())
             for (QWidget* stop : tabStopsWithin(*around))
-                if (partShowing(*stop)->spokenRole() == QAccessible::ComboBox) return around->stage().giveFocus(*stop);
+                if (partShowing(*stop)->spokenRole() == QAccessible::ComboBox)
+                    return stop->setFocus(Qt::TabFocusReason);
     }
 
     // Adds the recognised model to the catalogue, which doesn't have it yet.

@@ -135,6 +135,26 @@ TEST(Overlay, GivesTheFocusBackToAButtonThatWasSwitchedOffBefore) {
     EXPECT_TRUE(app.focusIsOn("Retirer")) << "while it is switched off";
 }
 
+TEST(Overlay, LeadsBackToWhereItsButtonStoodThoughThatHasGone) {
+    ManualClock clock;
+    Answers answers;
+    const auto purchases = [&](const QStringList& numbers) {
+        Column rows;
+        for (const QString& number : numbers)
+            rows.children.push_back(keyed(number, answers.opener("Valider " + number, {Question{}})));
+        return OverlayHost{rows};
+    };
+    TestApp app{purchases({"A-1", "A-2", "A-3"})};
+    app.tabTo("Valider A-2");
+    app.press("Return");
+    app.tabTo("Oui");
+    app.show(purchases({"A-1", "B-2", "A-3"}));
+    app.press("Return");
+    clock.advance(1s);
+    app.press("Tab");
+    EXPECT_TRUE(app.focusIsOn("Valider B-2"));
+}
+
 TEST(Overlay, AGuardMayRefuseTheUserButNotTheContent) {
     ManualClock clock;
     Answers answers;

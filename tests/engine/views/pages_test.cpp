@@ -4,6 +4,7 @@
 #include "engine/views/layout.h"
 #include "engine/views/overlay.h"
 #include "engine/views/scroll.h"
+#include "engine/views/tap.h"
 #include "tests/support/test_app.h"
 
 namespace {
@@ -85,6 +86,23 @@ TEST(PageStack, TheFocusGoesOnInAPageThatAMenuOpened) {
     show({home, articles});
     app.type(" K15");
     EXPECT_EQ(app.valueOf("Article"), "Kalyo K15") << "where it was before it went to the menu";
+}
+
+TEST(PageStack, AListLeadsOnWhereItWasLeftThoughItsRowsAreOthersNow) {
+    TestApp app{nullptr};
+    const auto sales = [](const QStringList& numbers) {
+        Column rows;
+        for (const QString& number : numbers)
+            rows.children.push_back(keyed(number, Tap{.onTap = [] {}, .child = Text{number}}));
+        return page(1, rows, Transition::none);
+    };
+    const Page before = sales({"V-1", "V-2", "V-3"}), after = sales({"V-4", "V-5", "V-6"});
+    app.show(PageStack{{before}});
+    app.tabTo("V-2");
+    app.show(PageStack{{before, page(2, Text{"Détail"}, Transition::none)}});
+    app.show(PageStack{{after}});
+    app.press("Tab");
+    EXPECT_TRUE(app.focusIsOn("V-5"));
 }
 
 TEST(PageStack, StacksWithinAStackLiveOn) {

@@ -5,6 +5,7 @@
 #include <QWheelEvent>
 
 #include "engine/views/box.h"
+#include "engine/views/field.h"
 #include "engine/views/layer.h"
 #include "engine/views/layout.h"
 #include "engine/views/tap.h"
@@ -143,6 +144,16 @@ TEST(Scroll, ByTabOrWheelTheRightRowIsSeen) {
     const auto rowWidgets = app.stage().findChildren<QAbstractButton*>();
     turnWheel(**std::ranges::find_if(rowWidgets, &QWidget::underMouse));
     EXPECT_TRUE(app.shows("Ligne 9 sous la souris"));
+}
+
+TEST(Scroll, WhatEnterLeadsToIsSeen) {
+    const View terms = Tap{.onTap = [] {}, .role = Role::CheckBox, .child = Text{"J’accepte"}};
+    const Column form{.children = {Field{.hint = "Nom"}, Box{.height = 900}, terms}};
+    TestApp app{Scroll{.child = SubmitOnEnter{nullptr, form}}, {}, {300, 400}};
+    app.type("Nom", "Awa");
+    app.press("Return");
+    EXPECT_TRUE(app.focusIsOn("J’accepte"));
+    EXPECT_FALSE(app.stage().focusWidget()->visibleRegion().isEmpty());
 }
 
 TEST(Scroll, AStripFollowsTheWheelToItsEnd) {

@@ -268,6 +268,13 @@ TEST(Tap, TheLineAroundWhatHasTheFocusGoesOnceTheMouseIsUsed) {
     EXPECT_TRUE(app.shows("Avec le clavier"));
     app.tap("Acheter");
     EXPECT_TRUE(app.shows("Vendre"));
+    QWidget* const sell = app.stage().focusWidget();
     app.press("Tab, Shift+Tab");
     EXPECT_TRUE(app.shows("Avec le clavier"));
+
+    app.tap("Acheter");
+    app.stage().setFocus();
+    app.press("F2");
+    app.stage().giveFocus(*sell);
+    EXPECT_TRUE(app.shows("Avec le clavier")) << "whoever gave it the focus";
 }
