@@ -43,6 +43,7 @@ public:
     void loadAgainIfOld();
     void answerByHand();  // the data is about to be set: whatever is still under way comes too late
     [[nodiscard]] Subscription listen(std::function<void()> onChange);
+    virtual bool hasData() const { return false; }   // from an earlier loading
     virtual bool isLoaded() const { return false; }  // it was waited for, and nothing is under way
     virtual bool isOld() const { return false; }
     virtual std::optional<DateTime> oldSince() const { return {}; }  // when data came that couldn't be loaded again

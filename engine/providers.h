@@ -106,19 +106,24 @@ public:
     bool isFlushed() const { return store_->isFlushed(); }
     void close() const { store_->close(); }
 
+    bool areAskedAgain() const { return areAskedAgain_; }  // by a loader that has data in hand
+
 protected:
     friend class Context;
     template <class Source, class... Key>
     std::shared_ptr<ProviderNode> node(const Source& source, const Key&... key) const;
 
     std::shared_ptr<ProviderStore> store_;
+    bool areAskedAgain_ = false;
 };
 
 // The providers as a provider's own body sees them. A loader's body takes it by value and may use it after a wait.
 class Ref : public Providers {
 public:
     Ref(std::shared_ptr<ProviderStore> store, const std::shared_ptr<ProviderNode>& node, int build)
-        : Providers{std::move(store)}, node_{node}, build_{build} {}
+        : Providers{std::move(store)}, node_{node}, build_{build} {
+        areAskedAgain_ = node->hasData();
+    }
 
     // Reads, and has the own value made again when that one changes.
     template <class Source, class... Key>

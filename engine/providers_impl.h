@@ -50,6 +50,7 @@ private:
         this->set({nullptr, nullptr, true});
     }
 
+    bool hasData() const override { return lastData() != nullptr; }
     bool isLoaded() const override { return this->value_ && !this->value_->isLoading; }
     // A value that took long is believed for longer: on a poor line a page that is left and opened again doesn't block
     // others.

@@ -141,8 +141,7 @@ void keepForOffline(const OfflineCacheStore& cache, const CacheRequest& request,
         cache.writeCacheEntry(request, answer.bytes);
 }
 
-// The requests that were answered in this run. After a write, a cached answer from before it is no help to screens that
-// have shown one already.
+// What was answered in this run.
 struct Answered {
     struct FromCache {
         QString page;
@@ -151,19 +150,17 @@ struct Answered {
         bool operator==(const FromCache&) const = default;
     };
     QHash<QString, FromCache> old;   // by request, until the service answers it again
-    QSet<QString> requests;          // read in this run
     QHash<QString, DateTime> pages;  // when they were last read, by location
     std::optional<DateTime> lastWrite;
 
-    bool isNewerThan(const CacheEntry& entry, const CacheRequest& request) const {
-        return lastWrite && entry.date.isBefore(*lastWrite) && requests.contains(request.signature);
-    }
     bool operator==(const Answered&) const = default;
 };
 const Provider<Answered> answeredProvider{[](Ref& ref) {
     ref.watch(apiClientProvider);
     return Answered{};
 }};
+
+const Provider<double> lastAnswerProvider{[](Ref&) { return 0.; }};  // when the service last did what it should
 
 void countUp(const Providers& providers, const Provider<int>& revision) {
     providers.set(revision, providers.read(revision) + 1);
@@ -186,7 +183,6 @@ void noteWrite(const Providers& providers, bool hasMovedGoods) {
 void noteRead(const Providers& providers, const QString& signature, const std::optional<QString>& page) {
     Answered answered = providers.read(answeredProvider);
     answered.old.remove(signature);
-    answered.requests.insert(signature);
     if (page) answered.pages.insert(*page, now());
     providers.set(answeredProvider, std::move(answered));
 }
@@ -197,23 +193,26 @@ void noteOld(const Providers& providers, const QString& signature, const QString
     providers.set(answeredProvider, std::move(answered));
 }
 
-Task<std::optional<ApiAnswer>> answerFromCache(Providers providers, OfflineCacheStore cache, CacheRequest request,
-                                               bool mayBeOld, bool isOutsideShopData, QString page) {
+// After a write, a cached answer from before it is no help to who has one in hand.
+Task<std::optional<ApiAnswer>> answerFromCache(Providers providers, CacheRequest request, bool mayBeOld,
+                                               bool isOutsideShopData, bool isOutage, QString page) {
     if (mayBeOld) providers.set(isMissingAnswersProvider, true);
     std::optional<CacheEntry> entry;
-    if (mayBeOld && request.isCacheable()) entry = co_await cache.readCacheEntry(request);
+    if (mayBeOld && request.isCacheable())
+        entry = co_await providers.read(offlineCacheStoreProvider).readCacheEntry(request);
+    const Answered& answered = providers.read(answeredProvider);
+    if (entry && providers.areAskedAgain() && answered.lastWrite && entry->date.isBefore(*answered.lastWrite))
+        entry.reset();
     // Answers for the frame tell nothing of how old the page is.
-    const auto& pages = providers.read(answeredProvider).pages;
-    const auto read = pages.find(page);
+    const auto read = answered.pages.find(page);
     std::optional<DateTime> shown;
     if (entry && !isOutsideShopData)
         shown = entry->date;
-    else if (read != pages.end())
+    else if (read != answered.pages.end())
         shown = *read;
-    markServedOffline(providers, shown, page);
+    if (isOutage) markServedOffline(providers, shown, page);
     if (!entry) co_return std::nullopt;
     if (!isOutsideShopData) noteOld(providers, request.signature, page, entry->date);
-    if (providers.read(answeredProvider).isNewerThan(*entry, request)) co_return std::nullopt;
     co_return ApiAnswer{.body = {std::move(entry->body)}};
 }
 
@@ -249,6 +248,7 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
     if (!isSignIn) credentials = co_await currentCredentials(providers);
     if (request.shop) credentials.space = spaceText(request.shop);
     const HttpRequest sent = httpRequest(request, credentials);
+    const double asked = uptime();
     const OfflineCacheStore cache = providers.read(offlineCacheStoreProvider);
     const CacheRequest cached{request.path, request.query, credentials.authorization, credentials.space};
 
@@ -267,8 +267,10 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
                                        : isUntrusted ? LineTrouble::Untrusted
                                                      : LineTrouble::Unreached);
     if (isOutOfReach) {
-        auto kept = co_await answerFromCache(providers, cache, cached, request.isReading() && !request.isFresh,
-                                             request.isOutsideShopData, page);
+        // A part of the service may fail while others answer.
+        const bool isOutage = !hasAnswered || providers.read(lastAnswerProvider) <= asked;
+        auto kept = co_await answerFromCache(providers, cached, request.isReading() && !request.isFresh,
+                                             request.isOutsideShopData, isOutage, page);
         if (kept) co_return *std::move(kept);
     }
     if (failure) {
@@ -291,6 +293,7 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
         }
     }
     markOnline(providers);
+    providers.set(lastAnswerProvider, uptime());
     if (!isSignIn && answer.isSuccess() && areCurrent(providers, credentials)) cache.noteCacheSession(cached.session);
     if (request.isReading()) {
         keepForOffline(cache, cached, answer);
@@ -469,12 +472,14 @@ const Provider<QDate> todayProvider{[](Ref&) { return now().date(); }};
 
 ApiClient watchShopData(Ref& ref) {
     ref.watch(shopDataRevisionProvider);
-    return ref.watch(apiClientProvider);
+    ref.watch(apiClientProvider);
+    return ApiClient{ref};
 }
 
 ApiClient watchGoods(Ref& ref) {
     ref.watch(goodsRevisionProvider);
-    return ref.watch(apiClientProvider);
+    ref.watch(apiClientProvider);
+    return ApiClient{ref};
 }
 
 void noteShopDataChange(const Providers& providers) {

@@ -82,6 +82,7 @@ class InvoiceDetailScreen::State : public ViewState<InvoiceDetailScreen> {
 
     // The sale may have been paid since the page last knew it. Without a line, what is shown has to do.
     Task<FactureModel> asItIsNow(FactureModel shown) {
+        providers().invalidate(invoiceByIdProvider, shown.id);
         try {
             co_return co_await providers().load(invoiceByIdProvider, shown.id);
         } catch (const std::exception&) {

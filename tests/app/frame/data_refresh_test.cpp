@@ -2,8 +2,10 @@
 
 #include "app/core/offline_cache.h"
 #include "app/kit/text_format.h"
+#include "app/network/services/orders.h"
 #include "app/shop/services/stock.h"
 #include "engine/views/motion.h"
+#include "tests/result_of.h"
 #include "tests/service/goods.h"
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
@@ -166,6 +168,34 @@ TEST(DataRefresh, AnswersFromTheCacheTellTheirAgeThoughTheRestOfTheServiceAnswer
     app.pass(3min);
     markOnline(app.providers());  // as the answer to any other request does
     EXPECT_TRUE(app.shows("Données de " + age));
+}
+
+TEST(DataRefresh, APageThatWasLeftIsThereWithoutALineThoughSomethingWasRecordedSince) {
+    SharedShop app;
+    app.open("/clients");
+    EXPECT_TRUE(app.shows("Awa Diop"));
+    app.open("/fournisseurs");
+    app.waitForAnswers();
+    app.pass(1min);
+    resultOf(ApiClient{app.providers()}.put("/clients/1", {{"nom", "Awa Diop"}, {"telephone", "77 000 00 00"}}));
+    app.service.dropConnection();
+    app.open("/clients");
+    EXPECT_TRUE(app.shows("Awa Diop"));
+    EXPECT_TRUE(app.shows("Hors ligne — données de …"));
+}
+
+TEST(DataRefresh, OneFailureAmongAnswersIsNoOutage) {
+    ShopApp app;
+    app.waitForAnswers();
+    app.service.failWith(500, "GET /commandes/ventes");
+    app.service.holdBack("GET /commandes/ventes");
+    app.providers().invalidate(waitingOrdersProvider);
+    app.sent("GET /commandes/ventes");
+    app.tap("Clients");
+    EXPECT_TRUE(app.shows("Awa Diop"));
+    app.service.letGo();
+    app.waitForAnswers();
+    EXPECT_FALSE(app.providers().read(offlineStateProvider).isOffline);
 }
 
 TEST(DataRefresh, AtMidnightEveryPageBeginsTheNewDay) {

@@ -213,6 +213,7 @@ TEST(Shell, TheOfflineNoticeSaysHowOldTheDataIs) {
     app.service.behave();
     app.tap("Réessayer");
     EXPECT_TRUE(app.hides("Pas de connexion internet"));
+    app.waitForAnswers();
     app.service.failWith(503);
     app.open("/ventes");
     EXPECT_TRUE(app.shows("Le serveur a un problème"));

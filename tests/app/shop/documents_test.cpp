@@ -250,10 +250,7 @@ TEST(Documents, ArePrintedAsTheyAreByNow) {
     app.waitForAnswers();
     auto& sales = app.service.world().shops.front().sales;
     std::ranges::find(sales, app.newest().sale, &server::Sale::id)->isCancelled = true;
-    app.service.holdBack("GET /factures/", 1);
-    noteShopDataChange(app.providers());
     app.tap("Imprimer");
-    app.service.letGo();
     EXPECT_TRUE(textInPdf(app.handedOver()["document"].get<QByteArray>()).contains("ANNUL"));
 }
 
