@@ -23,6 +23,7 @@
 #include "engine/channels/work_threads.h"
 #include "engine/views/overlay.h"
 #include "engine/views/pages.h"
+#include "engine/views/stage.h"
 
 namespace {
 
@@ -183,10 +184,13 @@ struct Content {
                                     Provide<CloseGuards>{context.read(lastingWorkProvider), workBesideScreens()}}}};
     }
 
-    // Notices stand in the title bar, between its text and its buttons, where they cover nothing.
+    // Notices stand in the title bar, between its text and its buttons, where they cover nothing. Where that is too
+    // narrow for a sentence, they stand below it.
     Pinned roomOfNotices(const Context& context) const {
         const bool isTextThere = context.watch(offlineStateProvider).isOffline || context.watch(oldDataProvider);
-        return {.left = isTextThere ? 350 : 96, .top = 1 - titleBarHeight, .right = 146};
+        const double left = isTextThere ? 350 : 96, right = 146;
+        if (context.part()->stage().width() - left - right < 300) return {.left = gap8, .top = gap8, .right = gap8};
+        return {.left = left, .top = 1 - titleBarHeight, .right = right};
     }
 };
 
