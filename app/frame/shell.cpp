@@ -32,6 +32,18 @@ struct BarredPage {
     }
 };
 
+// Opened above another one: Escape leads back, as it closes a dialog.
+struct OpenedPage {
+    View page;
+
+    View build(Context& context) const {
+        const auto leave = [context] {
+            if (canPop(context)) popOrGoDashboard(context);
+        };
+        return Shortcuts{{{Qt::Key_Escape, leave}}, page};
+    }
+};
+
 struct AllPages {
     bool isFramed = false;
     bool operator==(const AllPages&) const = default;
@@ -48,7 +60,7 @@ struct AllPages {
     static View framed(const OpenPage& page) {
         const QString path = pathOf(page.location);
         const Destination* destination = destinationAt(path);
-        return destination && destination->isPlace() ? View{BarredPage{path, page.view}} : page.view;
+        return destination && destination->isPlace() ? View{BarredPage{path, page.view}} : OpenedPage{page.view};
     }
 };
 

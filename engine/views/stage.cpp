@@ -302,11 +302,11 @@ void Stage::resizeEvent(QResizeEvent*) {
     frame();
 }
 
-// Held down, Enter does nothing more. It may have taken away the button that it was pressed on, as that of a line in a
-// form: pressed again, it isn't for the form, but leads to what is nearest, as Tab does.
+// Held down, Enter and Escape do nothing more. Enter may have taken away the button that it was pressed on, as that of
+// a line in a form: pressed again, it isn't for the form, but leads to what is nearest, as Tab does.
 void Stage::keyPressEvent(QKeyEvent* event) {
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    if (isEnter && event->isAutoRepeat()) return;
+    if ((isEnter || event->key() == Qt::Key_Escape) && event->isAutoRepeat()) return;
     if (isEnter && hasFocus() && !lastFocus_.widget && lastFocus_.wasButton) {
         const Part* area = focusScope(*root_);
         if (QWidget* next = besideLostFocus(tabStopsWithin(area ? *area : *root_)))

@@ -87,6 +87,21 @@ TEST(NarrowFrame, TheMenuButtonOffersWhatIsDoneAllDay) {
     EXPECT_EQ(app.location(), "/tableau-de-bord");
 }
 
+TEST(NarrowFrame, EscapeLeadsBackFromWhatWasOpenedAndAsksBeforeSomethingTypedIsLost) {
+    ShopApp app{logins::owner, narrow};
+    app.open("/ventes");
+    for (const bool isTyped : {false, true}) {
+        app.tap("Nouvelle vente");
+        EXPECT_TRUE(app.shows("Enregistrer la vente"));
+        if (isTyped) app.type("Montant payé", "5000");
+        app.press("Escape");
+        if (isTyped) app.tap("Abandonner");
+        EXPECT_TRUE(app.hides("Enregistrer la vente"));
+    }
+    app.press("Escape");
+    EXPECT_EQ(app.location(), "/ventes") << "a place of the menu stays";
+}
+
 TEST(NarrowFrame, TheShadowOfTheBarLeavesThePageItsClicks) {
     constexpr QSize low{853, 440};
     ShopApp app{logins::owner, low};
