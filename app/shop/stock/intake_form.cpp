@@ -70,6 +70,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
                                const TextControl& field) { return !own.expired() && typing_.isElsewhereThan(field); }};
         const auto line = std::make_shared<StockIntakeLine>(kind(), owner);
         line->takesFocus = !isTyping;
+        line->isForPhones = lines_.empty() && view().begin.goods == Rayon::telephone;
         lines_.push_back(line);
         if (model) line->selectModel(*model);
         rebuild();
@@ -226,13 +227,8 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     }
 
     // A phone's box tells its serial number, too.
-    bool takesSerialNumbers(const Line& line) const {
-        const bool isForPhones = lines_.size() == 1 && !line->model() && view().begin.goods == Rayon::telephone;
-        return !isForPhones && line->countsSerialNumbers();
-    }
-
     void giveSerialNumber(const Line& inWork, const QString& number) {
-        const auto takesThem = [this](const Line& line) { return takesSerialNumbers(line); };
+        const auto takesThem = [](const Line& line) { return line->countsSerialNumbers(); };
         const Line line = inWork && takesThem(inWork) ? inWork : lastWhere(takesThem);
         if (line) return addNumberTo(line, number);
         showToast(context(), {.title = "C’est un numéro de série : scannez l’IMEI, sur la même boîte.",

@@ -163,12 +163,17 @@ bool StockIntakeLine::wantsNumber() const {
 
 bool StockIntakeLine::isTypedInto() const { return std::ranges::any_of(rows_, isAwaited); }
 
+std::optional<DeviceCode> StockIntakeLine::codeAsked() const {
+    if (!model()) return isForPhones ? std::optional{DeviceCode::Imei} : std::nullopt;
+    return codeAskedOf(*model(), code_);
+}
+
 bool StockIntakeLine::countsSerialNumbers() const {
     return (!model() || isTracked()) && codeAsked() != DeviceCode::Imei && std::ranges::none_of(numbers(), isValidImei);
 }
 
 bool StockIntakeLine::wantsFirstNumber() const {
-    return !model() && !validateImeiOrSerial(scannedDeviceNumber(scanned.text())).isEmpty();
+    return !model() && !validateImeiOrSerial(scannedDeviceNumber(scanned.text()), codeAsked()).isEmpty();
 }
 
 int StockIntakeLine::numberedDeviceCount() const {

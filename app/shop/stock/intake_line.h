@@ -41,7 +41,8 @@ public:
     TypedCondition condition{form};
     const FormChoice<std::optional<QString>> colour{form, "couleur"}, simType{form, "type_sim"};
     bool isCollapsed = false;
-    bool takesFocus = true;  // when it opens
+    bool takesFocus = true;    // when it opens
+    bool isForPhones = false;  // as far as is known before a model is chosen
 
     const std::optional<ProduitModel>& model() const { return *chosenModel; }
     void selectModel(const ProduitModel& model) { chosenModel.choose(model); }
@@ -68,7 +69,7 @@ public:
     bool countsSerialNumbers() const;                      // else they stand beside an IMEI, on the same box
 
     DeviceCode code() const { return code_; }
-    std::optional<DeviceCode> codeAsked() const { return codeAskedOf(model().value_or(ProduitModel{}), code_); }
+    std::optional<DeviceCode> codeAsked() const;
     void setCode(DeviceCode code);
     bool isWithoutNumbers() const { return isWithoutNumbers_; }  // they are typed later
     void setWithoutNumbers(bool isWithout);

@@ -54,6 +54,7 @@ TEST(StockIntake, ABoxOfPhonesOfThreeModelsIsScannedIn) {
     app.openForm({.goods = Rayon::telephone});
     app.scan("SF9FXK1ABCD12");  // stands on the first box, above the IMEI
     EXPECT_TRUE(app.shows("C’est un numéro de série : scannez l’IMEI, sur la même boîte."));
+    app.type("Commencez par scanner un appareil", "kalyo15");  // is no number of a phone, and gives way to the scan
     for (const auto& [name, product] : models)
         for (int i = 0; i < 10; ++i) {
             app.scan(app.newNumber(name, i));
