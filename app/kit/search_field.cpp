@@ -51,14 +51,16 @@ class SearchField::State : public ViewState<SearchField> {
         rebuild();
         reportText();
     }
+    // Enter begins a search that still waits for a pause. Otherwise it goes on to what was found, for the next Enter.
     void submit() {
+        const bool isSearched = told_ == field_.text() && !told_.isEmpty();
         reportText();
-        view().onSubmitted();
+        if (view().onSubmitted) return view().onSubmitted();
+        if (isSearched) goToRows();
     }
 
-    // From the words on to what they find, past the buttons and filters between.
-    bool goToRows(const QKeyEvent& key) {
-        if (key.key() != Qt::Key_Down || !field_.hasFocus()) return false;
+    // Past the buttons and filters between.
+    void goToRows() {
         bool isBelow = false;
         const Part* rows = context().part()->stage().findInFront([&](Part& each) {
             isBelow |= &each == context().part();
@@ -66,7 +68,11 @@ class SearchField::State : public ViewState<SearchField> {
             return isBelow && isRows && !tabStopsWithin(each).empty();
         });
         if (rows) tabStopsWithin(*rows).front()->setFocus(Qt::TabFocusReason);
-        return true;
+    }
+    bool takesKey(const QKeyEvent& key) {
+        const bool isTaken = key.key() == Qt::Key_Down && field_.hasFocus();
+        if (isTaken) goToRows();
+        return isTaken;
     }
 
     View build(Context& context) override {
@@ -77,12 +83,12 @@ class SearchField::State : public ViewState<SearchField> {
                                                .hint = view().hint,
                                                .formatters = formatters,
                                                .onChanged = [this](const QString&) { typed(); },
-                                               .onSubmitted = [this] { view().onSubmitted ? submit() : reportText(); },
+                                               .onSubmitted = [this] { submit(); },
                                                .onFocusChanged = [this](bool hasFocus) { focusChanged(hasFocus); },
                                                .takesFocus = view().takesFocus},
                                      .leading = Icon{"search", 18, themeOf(context).mutedText},
                                      .trailing = cross};
-        const View field = KeyWatch{[this](const QKeyEvent& key) { return goToRows(key); }, input};
+        const View field = KeyWatch{[this](const QKeyEvent& key) { return takesKey(key); }, input};
         return Row{.gap = gap8, .children = {Expanded{field}, view().action}};
     }
 

@@ -102,7 +102,8 @@ TEST(Counter, TheKeyboardAloneSells) {
     CounterApp app;
     app.tabTo("Rechercher un produit (iPhone 12, S23…)");
     app.type("câble usb");
-    app.tabTo("Câble USB-C 1 m, 5 en stock, ajouter au panier");
+    app.press("Return");
+    EXPECT_TRUE(app.focusIsOn("Câble USB-C 1 m, 5 en stock, ajouter au panier"));
     app.press("Return");
     EXPECT_TRUE(app.shows("Encaisser · 2 000 F"));
     app.press("F2, F2");
