@@ -107,8 +107,11 @@ Task<Records> newAlike(AnyWrite write, UnansweredWrite before, qint64 mostPages)
     const bool isAllNew = found.size() == page.records.size();
     if (!page.isLast && mostPages > 1 && (isAllNew || added > qint64(found.size()))) {
         found = std::move(page.records);
-        for (qint64 number = 2; !page.isLast && number <= mostPages; ++number) {
-            page = co_await write.list(number);
+        // What was lost a while ago stands at the end of what has come since.
+        const qint64 pagesSince = (added + qint64(found.size()) - 1) / qint64(found.size());
+        qint64 number = std::max<qint64>(pagesSince - mostPages + 2, 1);
+        for (qint64 read = 1; !page.isLast && read < mostPages; ++read) {
+            page = co_await write.list(++number);
             std::ranges::move(page.records, std::back_inserter(found));
         }
         std::erase_if(found, isOld);
@@ -314,7 +317,8 @@ Task<bool> isDoneNow(Condition isDone, ApiException failure) {
     try {
         co_return co_await isDone();
     } catch (const ApiException& look) {
-        if (look.statusCode == notFoundThere || look.statusCode == conflict) throw;
+        const int status = look.statusCode.value_or(0);
+        if (status == notFoundThere || status == conflict || status == refusedAsItIs) throw;
     } catch (const JsonFailure&) {
     }
     throw failure.isInDoubt ? ApiException::inDoubt(notKnown) : failure;
@@ -387,20 +391,31 @@ Task<void> sendUnseen(Providers providers, ApiWrite write, QString perhapsDone) 
 
 namespace {
 
+// What of a record goes out. Each time it is made from the record as it is then.
+struct SentFacts {
+    Json before = nullptr, facts = nullptr, changes = nullptr;
+};
+
 // Nothing is sent as long as nobody can tell how the record is.
-Task<Json> factsBefore(RecordEdit edit) {
+Task<void> sendFacts(Providers providers, RecordEdit edit, std::vector<Json> versions,
+                     std::shared_ptr<SentFacts> sent) {
     try {
-        co_return co_await edit.now();
+        sent->before = co_await edit.now();
     } catch (const ApiException& failure) {
-        throw beforeSending(failure);
+        throw sent->facts.is_null() ? beforeSending(failure) : ApiException::inDoubt(notKnown);
     }
+    sent->facts = withOthersChanges(versions, sent->before);
+    sent->changes = differences(sent->facts, sent->before);
+    if (sent->changes.empty()) co_return;
+    edit.write.body = sent->facts;
+    co_await (edit.send ? edit.send(sent->facts, sent->changes) : sendUnread(providers, edit.write));
 }
 
-Task<bool> isEdited(Providers providers, RecordEdit edit, Json changes, Json before) {
-    const Json now = co_await edit.now(), missing = differences(changes, now);
+Task<bool> isEdited(Providers providers, RecordEdit edit, std::shared_ptr<const SentFacts> sent) {
+    const Json now = co_await edit.now(), missing = differences(sent->changes, now);
     bool isMade = true;
     for (const auto& [key, fact] : missing.items()) {
-        const bool isOther = jsonAt(now, key.c_str()) != jsonAt(before, key.c_str());
+        const bool isOther = jsonAt(now, key.c_str()) != jsonAt(sent->before, key.c_str());
         if (isOther && fact != newImage)
             throw changedMeanwhile(providers,
                                    "Quelqu’un d’autre vient de modifier cette fiche : vérifiez-la avant de réessayer.");
@@ -416,21 +431,17 @@ const Json newImage = "?";
 Task<Json> editOnce(Providers providers, RecordEdit edit) {
     const auto memory = providers.read(memoryProvider);
     const QString key = ownKey(providers, edit.write.path);
-    std::vector<Json> versions = memory->edits[key];
+    std::vector<Json>& versions = memory->edits[key];
     if (versions.empty() || versions.front() != edit.shown) versions = {edit.shown};  // that was another form
-    const Json before = co_await factsBefore(edit);
     versions.push_back(edit.typed);
-    const Json facts = withOthersChanges(versions, before), changes = differences(facts, before);
-    edit.write.body = facts;
-    const auto send = [=] { return edit.send ? edit.send(facts, changes) : sendUnread(providers, edit.write); };
-    const auto isDone = [=] { return isEdited(providers, edit, changes, before); };
-    memory->edits[key] = versions;
+    const auto sent = std::make_shared<SentFacts>();
+    const auto send = [=, known = versions] { return sendFacts(providers, edit, known, sent); };
     try {
-        if (!changes.empty()) co_await changeOnce(providers, edit.write.path, send, isDone);
+        co_await changeOnce(providers, edit.write.path, send, [=] { return isEdited(providers, edit, sent); });
     } catch (const ApiException& failure) {
         if (!failure.isInDoubt) memory->edits.erase(key);
         throw;
     }
     memory->edits.erase(key);
-    co_return facts;
+    co_return sent->facts;
 }

@@ -271,26 +271,33 @@ TEST_F(LostWritesTest, WhatMayBeAnotherDevicesIsAskedAbout) {
     EXPECT_EQ(added(), 1);
 }
 
-TEST_F(LostWritesTest, ANewRecordIsFoundHoweverTheListIsSorted) {
-    std::vector<qint64> ids{2, 5, 1, 7};  // all alike, two a page
-    const auto list = [&ids](qint64 number) -> Task<AnyPage> {
-        AnyPage page{.total = qint64(ids.size()), .isLast = number * 2 >= qint64(ids.size())};
-        for (size_t i = size_t(number - 1) * 2; i < std::min(size_t(number) * 2, ids.size()); ++i)
-            page.records.push_back({ids[i], ids[i]});
-        co_return page;
-    };
-    const auto lose = [&ids]() -> Task<AnyRecord> {
-        ids.push_back(8);
-        throw ApiException::inDoubt("cut");
-        co_return AnyRecord{};
-    };
-    const AnyWrite write{.key = "/sorted",
-                         .send = lose,
-                         .list = list,
-                         .likeness = [](const AnyRecord&) { return Likeness::Unmistakable; },
-                         .text = [](const AnyRecord&) { return QString{}; },
-                         .begun = now()};
-    Task<AnyRecord> found = recordAnyOnce(providers, write);
-    clock.advance(20s);
-    EXPECT_EQ(resultOf(std::move(found)).id, 8);
+TEST_F(LostWritesTest, ANewRecordIsFoundHoweverTheListIsSortedAndHoweverMuchComesAfterIt) {
+    const struct {
+        std::vector<qint64> before, after;  // two a page; above ten they are others'
+    } cases[]{{{2, 5, 1, 7}, {2, 5, 1, 7, 8}},
+              {{7, 5, 2, 1}, {31, 30, 29, 28, 27, 26, 25, 24, 23, 22, 21, 20, 19, 18, 17, 16, 8, 7, 5, 2, 1}}};
+    for (const auto& [before, after] : cases) {
+        std::vector<qint64> ids = before;
+        const auto list = [&ids](qint64 number) -> Task<AnyPage> {
+            AnyPage page{.total = qint64(ids.size()), .isLast = number * 2 >= qint64(ids.size())};
+            for (size_t i = size_t(number - 1) * 2; i < std::min(size_t(number) * 2, ids.size()); ++i)
+                page.records.push_back({ids[i], ids[i]});
+            co_return page;
+        };
+        const auto lose = [&ids, &after = after]() -> Task<AnyRecord> {
+            ids = after;
+            throw ApiException::inDoubt("cut");
+            co_return AnyRecord{};
+        };
+        const AnyWrite write{
+            .key = "/sorted",
+            .send = lose,
+            .list = list,
+            .likeness = [](const AnyRecord& found) { return found.id < 10 ? Likeness::Unmistakable : Likeness::None; },
+            .text = [](const AnyRecord&) { return QString{}; },
+            .begun = now()};
+        Task<AnyRecord> found = recordAnyOnce(providers, write);
+        clock.advance(20s);
+        EXPECT_EQ(resultOf(std::move(found)).id, 8);
+    }
 }

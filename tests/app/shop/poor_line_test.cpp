@@ -385,6 +385,19 @@ TEST(PoorLine, AChangeThatWasLostIsNotSentAgainOverWhatAColleagueHasDoneMeanwhil
     }
 }
 
+TEST(PoorLine, AnEditThatWasLostIsSentAgainWithWhatAColleagueHasMadeOfTheRest) {
+    for (const Edit& edit : edits) {
+        SCOPED_TRACE(edit.line);
+        Shop at;
+        edit.other(at.shop) = "77 000 11 22";
+        at.service.dropConnection(edit.line, 1);
+        const auto colleague = [&] { edit.other(at.shop) = "77 000 11 33"; };
+        EXPECT_EQ(at.outcomeOf(edit.save(at, "Awa Ba"), edit.line, colleague), "");
+        EXPECT_EQ(edit.fact(at.shop), "Awa Ba");
+        EXPECT_EQ(edit.other(at.shop), "77 000 11 33");
+    }
+}
+
 TEST(PoorLine, APhotoThatIsTakenOffAgainAfterALostAnswerGoes) {
     Shop at;
     const auto save = [&at](const DevicePhotoChange& photo) {
