@@ -237,10 +237,12 @@ Task<std::optional<DetailArticleModel>> SaleFormState::devicesOf(qint64 product)
 }
 
 Task<void> SaleFormState::addFromGrid(ProduitModel product) {
-    const QString added = formatProductLabel(product) + " ajouté à la vente.";  // the focus stays in the grid
+    // The focus stays in the grid, unless something is missing.
+    const QString added = formatProductLabel(product) + " ajouté à la vente.";
     if (!product.suiviImei) {
         add([&](auto& lines, auto& prices) { addUntrackedProduct(lines, product, prices); });
-        co_return announce(context(), added);
+        announce(context(), added);
+        co_return askForMissing(product.id);
     }
     const PendingInput phones = form_.pendingAddition();
     const auto devices = co_await devicesOf(product.id);
@@ -249,7 +251,7 @@ Task<void> SaleFormState::addFromGrid(ProduitModel product) {
     add([&](auto& lines, auto& prices) { isAdded = addTrackedProductFromGrid(lines, *devices, prices); });
     if (!isAdded) co_return refuseMore(product);
     announce(context(), added);
-    askForNumberOf(product.id);
+    askForMissing(product.id);
 }
 
 void SaleFormState::refuseMore(const ProduitModel& product) {
@@ -398,8 +400,9 @@ bool SaleFormState::askForNumberIn(const QString& refusal) {
 }
 
 // Gives the focus to the first field whose price or number is missing.
-void SaleFormState::askForMissing() {
+void SaleFormState::askForMissing(std::optional<qint64> product) {
     for (const BasketLine& line : draft_.lines) {
+        if (product.value_or(line.product.id) != line.product.id) continue;
         const bool needsPrice = !draft_.deal && line.unitPrice < 1;
         if (needsPrice) return askFor(line, &fieldsOf(line).price);
         if (isNumberMissing(line)) return askForNumber(line);
@@ -412,11 +415,6 @@ bool SaleFormState::askForPriceOf(const QString& number) {
         if (isMissing) return askFor(line, &fieldsOf(line).price), true;
     }
     return false;
-}
-
-void SaleFormState::askForNumberOf(qint64 product) {
-    for (const BasketLine& line : draft_.lines)
-        if (line.product.id == product && isNumberMissing(line)) return askForNumber(line);
 }
 
 void SaleFormState::askForNumber(const BasketLine& line) {

@@ -94,8 +94,7 @@ private:
     Task<void> lookUpTyped(QString number);
     Task<void> emptyBasket(std::function<void()> how);
 
-    void askForMissing();
-    void askForNumberOf(qint64 product);
+    void askForMissing(std::optional<qint64> product = {});  // in any line, or this one's
     bool askForNumberIn(const QString& refusal);
     void askForNumber(const BasketLine& line);
     void askFor(const BasketLine& line, const TextControl* field);

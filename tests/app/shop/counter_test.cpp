@@ -301,6 +301,17 @@ TEST(Counter, AMissingPriceIsTypedRightAfterTheScan) {
     EXPECT_TRUE(app.waitUntil([&app] { return app.focusIsOn("IMEI du téléphone vendu"); }));
 }
 
+TEST(Counter, AMissingPriceIsTypedRightAfterTheClick) {
+    ShopApp app;
+    server::Product& cable = *server::find(app.service.world().shops.front().products, 29);
+    cable.price = 0;
+    app.open("/comptoir");
+    app.tap(cable.name + "…");
+    EXPECT_TRUE(app.waitUntil([&app] { return app.focusIsOn("Prix unitaire"); }));
+    app.type("1500");
+    EXPECT_EQ(app.valueOf("Prix unitaire"), "1.500");
+}
+
 TEST(Counter, AClickedPhoneWaitsForItsNumber) {
     CounterApp app;
     const auto phones = app.phones("Oriva 12");
