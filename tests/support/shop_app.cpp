@@ -44,4 +44,13 @@ const ReceivedRequest& ShopApp::sent(const QString& line, int times) {
     return service.lastRequest(line);
 }
 
+void ShopApp::loseLineAfter(const QString& line, const std::function<void()>& save) {
+    const int before = service.countRequests(line);
+    service.holdBack(line);
+    save();
+    sent(line, before + 1);
+    service.dropConnection("GET");
+    service.letGo();
+}
+
 QString ShopApp::location() const { return currentLocation(providers()); }

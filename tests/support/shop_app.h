@@ -28,6 +28,9 @@ public:
     // Waits for the request that begins so, or for so many of them, and gives the last.
     const ReceivedRequest& sent(const QString& line, int times = 1);
 
+    // The line is lost as soon as the request has arrived that `save` sends: nothing can be read.
+    void loseLineAfter(const QString& line, const std::function<void()>& save);
+
     using Surroundings::isAllAnswered;
     using Surroundings::keyStore;
     using Surroundings::pass;

@@ -83,11 +83,7 @@ TEST(MyTeam, SomebodyWithAnAccountIsAttachedByTheKeyboardAlone) {
     app.press("Tab");
     app.type("761110011");
     app.tabTo("Employé");
-    app.service.holdBack("POST");
-    app.press("Right, Return");
-    app.sent("POST");
-    app.service.dropConnection("GET");
-    app.service.letGo();
+    app.loseLineAfter("POST", [&] { app.press("Right, Return"); });
     EXPECT_TRUE(app.shows("Membre ajouté."));
     EXPECT_FALSE(app.isEnabled("Modifier Penda")) << "there at once, though the service has yet to tell more";
     ASSERT_TRUE(app.placeOf("76 111 00 11"));
@@ -97,14 +93,10 @@ TEST(MyTeam, SomebodyWithAnAccountIsAttachedByTheKeyboardAlone) {
 TEST(MyTeam, AMemberWhoseAnswerWasLostIsNotAddedTwice) {
     for (const bool isNumberCorrected : {false, true}) {
         TeamApp app;
-        app.service.holdBack("POST");
         app.service.loseAnswer("POST", 1);
         app.tap("Ajouter");
         app.typeMember();
-        app.submit();
-        app.sent("POST");
-        app.service.dropConnection("GET");
-        app.service.letGo();
+        app.loseLineAfter("POST", [&] { app.submit(); });
         EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore si c’est enregistré. …"));
 
         app.service.behave();
@@ -126,11 +118,7 @@ TEST(MyTeam, ChangesKeepWhatAnotherDeviceSaves) {
     EXPECT_FALSE(app.isSelected("Stock…"));
     app.tap("Commandes…");
     app.aida().access = QStringList{"clients"};
-    app.service.holdBack("PUT");
-    app.submit();
-    app.sent("PUT");
-    app.service.dropConnection("GET");
-    app.service.letGo();
+    app.loseLineAfter("PUT", [&] { app.submit(); });
     EXPECT_TRUE(app.shows("Membre mis à jour."));
     EXPECT_TRUE(app.shows("Hors ligne — données …"));
     EXPECT_EQ(app.aida().access, (QStringList{"clients", "commandes"}));

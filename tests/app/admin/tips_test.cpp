@@ -54,12 +54,8 @@ TEST(WrittenTips, AnotherAdministratorsChangeIsReplacedOnlyWhenAgreed) {
     app.tap("Enregistrer");
     EXPECT_TRUE(app.shows("Il vient de la changer : « Un geste — Touchez trois fois. »"));
     EXPECT_EQ(app.service.countRequests("PUT"), 0);
-    app.service.holdBack("PUT");
     app.service.loseAnswer("PUT", 1);
-    app.tap("Remplacer");
-    app.sent("PUT");
-    app.service.dropConnection("GET");
-    app.service.letGo();
+    app.loseLineAfter("PUT", [&] { app.tap("Remplacer"); });
     EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore si c’est enregistré. …"));
     app.service.behave();
     app.type("Texte", "Ne touchez pas.");  // the one that has arrived was nobody else's

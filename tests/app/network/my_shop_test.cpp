@@ -87,12 +87,8 @@ TEST(NewShop, IsOpenedOnceWhateverBecomesOfTheAnswer) {
 TEST(NewShop, IsFoundWhenTheLineComesBack) {
     MyShop app;
     app.typeNewShop();
-    app.service.holdBack("POST /boutiques");
     app.service.cutAnswer("POST /boutiques", 1);
-    app.press("Return");
-    app.sent("POST /boutiques");
-    app.service.dropConnection("GET");
-    app.service.letGo();
+    app.loseLineAfter("POST /boutiques", [&] { app.press("Return"); });
     EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore si c’est enregistré. …"));
     app.service.behave();
     app.press("Return");

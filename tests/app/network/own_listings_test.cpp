@@ -59,12 +59,8 @@ TEST(OwnListings, APriceThatIsTypedBackAfterALostAnswerHolds) {
     app.openListing();
     app.choose("Modifier l’annonce");
     app.type("Prix (FCFA)", "19000");
-    app.service.holdBack("POST /publications/3002");
     app.service.loseAnswer("POST /publications/3002", 1);
-    app.tap("Enregistrer");
-    app.sent("POST /publications/3002");
-    app.service.dropConnection("GET");
-    app.service.letGo();
+    app.loseLineAfter("POST /publications/3002", [&] { app.tap("Enregistrer"); });
     EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore si c’est enregistré. …"));
     EXPECT_EQ(app.listing()->price, 19'000);
 

@@ -173,14 +173,7 @@ TEST(Budget, AMoveMadeOnAnotherDeviceIsNotTakenForOnesOwn) {
 TEST(Budget, ALineCutRightAfterAWriteBringsNoOlderAmountBack) {
     BudgetApp app;
     const QString before = app.total(), after = app.total(-12'000);
-    const auto saveAndLoseTheLine = [&app](const char* button) {
-        app.service.forgetRequests();
-        app.service.holdBack("POST");
-        app.tap(button);
-        app.sent("POST");
-        app.service.dropConnection("GET");
-        app.service.letGo();
-    };
+    const auto saveAndLoseTheLine = [&app](const char* button) { app.loseLineAfter("POST", [&] { app.tap(button); }); };
     EXPECT_TRUE(app.shows(before));
     app.tap("Nouvelle dépense");
     app.type("Montant (FCFA)", "12000");
@@ -207,12 +200,8 @@ TEST(Budget, ABoxThatArrivedUnderItsFirstNameIsToldByIt) {
     BudgetApp app;
     app.tap("Nouvelle caisse");
     app.type("Nom", "Épargne");
-    app.service.holdBack("POST");
     app.service.loseAnswer("POST", 1);
-    app.tap("Créer");
-    app.sent("POST /caisses");
-    app.service.dropConnection("GET");
-    app.service.letGo();
+    app.loseLineAfter("POST", [&] { app.tap("Créer"); });
     EXPECT_TRUE(app.shows("…on ne sait pas encore si c’est enregistré…"));
     app.service.behave();
     app.type("Nom", "Voyage");

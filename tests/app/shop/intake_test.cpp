@@ -474,12 +474,8 @@ TEST(StockIntake, ACountWhoseAnswerWasLostIsKnownAndMayBeRecorded) {
     app.openForm({.kind = SensMouvement::ajuster, .product = app.product(cable)});
     EXPECT_TRUE(app.waitForAnswers());
     app.type("Quantité comptée", "37");
-    app.service.holdBack("POST");
     app.service.dropConnection("POST");
-    app.tap("Enregistrer le comptage");
-    app.sent("POST");
-    app.service.dropConnection("GET");
-    app.service.letGo();
+    app.loseLineAfter("POST", [&] { app.tap("Enregistrer le comptage"); });
     EXPECT_TRUE(app.shows("…on ne sait pas encore si c’est enregistré…"));
     app.service.behave();
     pieces = 36;  // it has arrived, and one was sold since

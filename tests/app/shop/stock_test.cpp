@@ -256,12 +256,8 @@ TEST(Stock, IsHiddenFromOtherShops) {
     EXPECT_TRUE(app.shows("Votre stock reste invisible aux autres boutiques."));
     EXPECT_TRUE(app.waitUntil([&] { return !app.shop().isStockVisible; }));
 
-    app.service.holdBack("POST /boutiques");
     app.service.loseAnswer("POST /boutiques", 1);
-    app.tap("Dire au réseau ce que j’ai en stock");
-    app.sent("POST /boutiques", 3);
-    app.service.dropConnection("GET");
-    app.service.letGo();
+    app.loseLineAfter("POST /boutiques", [&] { app.tap("Dire au réseau ce que j’ai en stock"); });
     EXPECT_TRUE(app.shows("On ne sait pas encore si les autres boutiques voient votre stock."));
     app.service.behave();
     app.providers().loadAgainWhatIsWatched();
