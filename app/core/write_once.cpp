@@ -436,12 +436,7 @@ Task<Json> editOnce(Providers providers, RecordEdit edit) {
     versions.push_back(edit.typed);
     const auto sent = std::make_shared<SentFacts>();
     const auto send = [=, known = versions] { return sendFacts(providers, edit, known, sent); };
-    try {
-        co_await changeOnce(providers, edit.write.path, send, [=] { return isEdited(providers, edit, sent); });
-    } catch (const ApiException& failure) {
-        if (!failure.isInDoubt) memory->edits.erase(key);
-        throw;
-    }
-    memory->edits.erase(key);
+    co_await changeOnce(providers, edit.write.path, send, [=] { return isEdited(providers, edit, sent); });
+    memory->edits.erase(key);  // whatever refuses this attempt says nothing of an earlier one
     co_return sent->facts;
 }

@@ -173,6 +173,7 @@ Task<bool> hasArrived(Providers providers, NewMovement entry, StockEntryAttempt 
             else if (likeness(found) != Likeness::None)
                 alike.push_back(found);
     }
+    if (alike.empty() && isAllNew) throw ApiException{perhapsThere, conflict};  // it may be behind all these
     if (alike.empty()) co_return false;
     if (!entry.movement.imeis.empty()) {
         const VerificationImeiModel device = co_await checkImei(providers, entry.movement.imeis.front().numero);

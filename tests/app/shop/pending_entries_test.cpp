@@ -106,19 +106,23 @@ TEST_F(StockEntryQueueTest, AnEntryThatNeverArrivedIsSentAgainAndAnUnclearOneIsL
     EXPECT_EQ(send(), 1);
     EXPECT_EQ(service.countRequests(enterLine()), 2);
 
-    keep(goods.articles(3));
-    service.failWith(502, enterLine(), 1);
-    EXPECT_EQ(send(), 0);
-    const server::Movement last = goods.shop.movements.back();
-    for (const char* reason : {"Arrivage", "Retrouvé"}) {  // colleagues enter as many
-        goods.shop.movements.push_back(last);
-        goods.shop.movements.back().id = goods.shop.newId();
-        goods.shop.movements.back().reason = reason;
+    const std::pair<QString, QStringList> colleagues[]{{"entree", {"Arrivage", "Retrouvé"}},  // enter as many
+                                                       {"sortie", QStringList(200, "Vente")}};
+    for (const auto& [type, reasons] : colleagues) {
+        keep(goods.articles(3));
+        service.failWith(502, enterLine(), 1);
+        EXPECT_EQ(send(), 0);
+        for (const QString& reason : reasons) {
+            server::Movement other = goods.shop.movements.back();
+            other.id = goods.shop.newId(), other.type = type, other.reason = reason;
+            goods.shop.movements.push_back(other);
+        }
+        clock.advance(60s);
+        EXPECT_EQ(send(), 0);
+        ASSERT_EQ(waiting().size(), 1u) << qPrintable(type);
+        EXPECT_THAT(waiting()[0].refusal.value_or("").toStdString(), HasSubstr("peut-être déjà dans le stock"));
+        resultOf(removePendingEntry(providers, waiting()[0].localKey));
     }
-    clock.advance(60s);
-    EXPECT_EQ(send(), 0);
-    ASSERT_EQ(waiting().size(), 1u);
-    EXPECT_THAT(waiting()[0].refusal.value_or("").toStdString(), HasSubstr("peut-être déjà dans le stock"));
 }
 
 TEST_F(StockEntryQueueTest, WhatTheServiceRefusesWaitsForTheUserAndHoldsUpNothing) {

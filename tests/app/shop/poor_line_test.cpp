@@ -303,6 +303,7 @@ TEST(PoorLine, WhatIsTypedLastIsSavedWhateverAnEarlierAttemptHasDone) {
         const auto loseReading = [&at] { at.service.dropConnection("GET"); };
         const QString told = at.outcomeOf(edit.save(at, "Awa Ba"), edit.line, loseReading);
         EXPECT_TRUE(told.contains("on ne sait pas encore")) << qPrintable(told);
+        EXPECT_NE(at.outcomeOf(edit.save(at, "Awa Ba"), edit.line, [] {}), "") << "there is still no line";
 
         at.service.behave();
         edit.fact(at.shop) = "Awa Ba";  // it has arrived all the same
