@@ -90,7 +90,6 @@ namespace {
 int entriesByHand = 0;  // letters, and clicks into fields
 
 struct Touched {
-    qsizetype from;  // this letter on
     QPointer<QWidget> field;
     std::function<void()> wayBack;  // to what it held
 };
@@ -105,7 +104,7 @@ bool isShift(const QKeyEvent& key) {  // or another that only changes what is pr
     return (key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_ScrollLock) || key.key() == Qt::Key_AltGr;
 }
 
-// Password managers type as fast as a gun, and so comes what was typed while the program was busy.
+// Password managers type as fast as a gun.
 bool isText(const QString& typed) {
     static const QRegularExpression wordsOrEmail{"\\s|^\\S+@\\S+\\.\\S+$"};
     const QWidget* field = QApplication::focusWidget();
@@ -143,7 +142,7 @@ bool TypingMeanwhile::isElsewhereThan(const TextControl& field) const {
 }
 
 void undoIfScanned(std::function<void()> wayBack) {
-    if (!touched.empty()) touched.push_back({touched.back().from, touched.back().field, std::move(wayBack)});
+    if (!touched.empty()) touched.push_back({touched.back().field, std::move(wayBack)});
 }
 
 class ScanListenerPart final : public WrappingPart<ScanListener> {
@@ -171,36 +170,28 @@ class ScanGun::State final : public ViewState<ScanGun> {
     void typed(const QKeyEvent& key) {
         if (timeOf(key) - typed_.lastAt > TypedRun::pace) ++entriesByHand;
         typed_.add(key);
-        const qsizetype at = typed_.text.size() - key.text().size();
-        if (at == 0) touched.clear();
+        if (typed_.text == key.text()) touched.clear();
         QWidget* const field = QApplication::focusWidget();
-        if (at == typed_.from || touched.back().field != field)
-            touched.push_back({at, field, snapshotFocusedField(context())});
+        if (touched.empty() || touched.back().field != field)
+            touched.push_back({field, snapshotFocusedField(context())});
     }
 
     bool takesEnd(const QKeyEvent& key) {
         if (typed_.text.isEmpty()) return std::abs(timeOf(key) - takenAt_) <= TypedRun::pace;  // some guns send two
         if (typed_.isByHand()) return false;
-        const qsizetype begin = beginOfScan();
-        const QString typed = typed_.text.mid(begin), number = deviceNumberIn(typed);
+        const QString number = deviceNumberIn(typed_.text);
         const bool isImei = isValidImei(number), isLate = timeOf(key) - typed_.lastAt > TypedRun::rest;
         // Programs that fill in forms type long numbers, too, but end with Tab.
-        const bool isOther = number.isEmpty() && key.key() != Qt::Key_Tab && isOtherBarcode(context(), typed);
-        if (!isImei && (isLate || (number.isEmpty() && !isOther))) return false;
-        if (isImei || isOther || taker()) takeBack(begin);  // else a person may have typed it to a busy program
+        const bool isForm = key.key() == Qt::Key_Tab && (number.isEmpty() || !taker());
+        const bool isCode = !number.isEmpty() || isOtherBarcode(context(), typed_.text);
+        if (!isImei && (isLate || isForm || !isCode)) return false;
+        takeBack();
         takenAt_ = timeOf(key);
         deliver(number);
         return true;
     }
 
-    // What came as fast before a rest belongs to the number, if it makes that whole or is more than a hand types so.
-    qsizetype beginOfScan() const {
-        const auto isWhole = [this](qsizetype from) { return isValidImei(readBarcode(typed_.text.mid(from))); };
-        return !isWhole(typed_.from) && (typed_.from > 2 || isWhole(0)) ? 0 : typed_.from;
-    }
-
-    void takeBack(qsizetype begin) {
-        std::erase_if(touched, [begin](const Touched& each) { return each.from < begin; });
+    void takeBack() {
         for (const Touched& each : touched | std::views::reverse)
             if (each.wayBack) each.wayBack();
         // A code of four digits, say, was full and led on to the next field.

@@ -2,10 +2,8 @@
 
 void TypedRun::add(const QKeyEvent& letter) {
     const qint64 now = timeOf(letter);
-    const bool isRested = text.isEmpty() || now - lastAt > rest;
-    const bool isAlone = from > 0 && text.size() == from + 1;  // between two rests
-    if (isRested && (isByHand() || isAlone)) text.clear();
-    if (isRested) from = text.size(), wentOnAt = now;
+    if (now - lastAt > rest) text.clear();
+    if (text.isEmpty()) begunAt = now;
     lastAt = now;
     text += letter.text();
 }

@@ -8,6 +8,7 @@
 #include <QAbstractNativeEventFilter>
 #include <QSettings>
 
+#include "host/windows/key_times.h"
 #include "host/windows/proxies.h"
 
 namespace {
@@ -58,6 +59,7 @@ DesktopPlatform::DesktopPlatform(int, char** arguments) : name_{arguments[0], nu
     for (int i = 0; texts && i < count; ++i) commandLine_.append(utf8(texts[i]));
     LocalFree(texts);
     useSystemProxies();
+    qAddPreRoutine(dateKeysWhenPressed);  // once Qt has started
 }
 
 bool DesktopPlatform::attachToParentConsole() { return AttachConsole(ATTACH_PARENT_PROCESS); }

@@ -81,14 +81,13 @@ struct ScanTest {
         EXPECT_TRUE(app.waitUntil([] { return QApplication::focusWidget(); }));
     }
 
-    // The user pauses before each letter, and rests where a dot stands. A line is a computer that stands still.
+    // The user pauses before each letter, and rests where a dot stands.
     void type(const QString& text, int pause, int longerBefore = -1) {
         at += 1000;
         for (int i = 0; i < text.size(); ++i) {
             const QChar letter = text[i];
             if (letter == u'·') at += 300;
-            if (letter == u'|') at += 500;
-            if (letter == u'·' || letter == u'|') continue;
+            if (letter == u'·') continue;
             const int key = letter == '\n'   ? int(Qt::Key_Return)
                             : letter == '\t' ? int(Qt::Key_Tab)
                                              : int(letter.toUpper().unicode());
@@ -120,6 +119,7 @@ TEST(ScanGun, IsToldFromAPerson) {
         {imei + "\n", 5, -1, imei},
         {imei + "\t", 5, -1, imei},
         {imei + "\n\n", 5, -1, imei},
+        {imei + "··\n", 5, -1, imei},
         {imei + "\n", 60, -1, imei},
         {imei + "\n", 10, 4, imei},
         {imei + "\n", 10, 15, imei},
@@ -155,40 +155,17 @@ TEST(ScanGun, IsToldFromAPerson) {
     }
 }
 
-TEST(ScanGun, IsHeardByAComputerThatStoodStill) {
-    const struct {
-        QString typed, scanned, number, left;
-    } cases[] = {
-        {"Awa", "4|90154203237518\n", imei, "Awa"},
-        {"", "356|938035|643809\n", "356938035643809", ""},
-        {"350000", "49015420323751|8\n", imei, "350000"},
-        {"350000", "490154203237518|\n", imei, "350000"},
-        {"5", "490154203237518\n", imei, "5"},
-        {"5", "SF9FXK1ABCD12\n", "F9FXK1ABCD12", "5"},
-        {"350000", "SF9F|XK1ABCD12\n", "F9FXK1ABCD12", "350000"},
-        {"350000", "3760|123456789\n", {}, "350000"},
-    };
-    for (const auto& [typed, scanned, number, left] : cases) {
-        SCOPED_TRACE(qPrintable(typed + " " + scanned.trimmed()));
-        ScanTest test;
-        test.type(typed, 150);
-        test.type(scanned, 5);
-        EXPECT_EQ(test.numbers.join(' '), number);
-        EXPECT_EQ(test.field.text(), left);
-        EXPECT_EQ(test.submits, 0);
-    }
-}
-
-TEST(ScanGun, LeavesWhatAPersonTypedWhileTheProgramWasBusy) {
+TEST(ScanGun, LeavesOnlyWordsWhereNobodyWaits) {
     const TextControl address;
     TestApp app{inWindow(LabelledTextField{.label = "Adresse", .control = address})};
     app.tap("Adresse");
     app.scan("Villa 12, Fann ", 1ms);
     EXPECT_TRUE(app.hides("Aucun numéro n’est attendu ici."));
-    app.scan("BP1234567", 1ms);
-    EXPECT_TRUE(app.shows("Aucun numéro n’est attendu ici."));
-    app.scan(imei);
-    EXPECT_EQ(address.text(), "Villa 12, Fann BP1234567");
+    for (const QString& number : {QString{"F9FXK1ABCD12"}, imei}) {
+        app.scan(number);
+        EXPECT_TRUE(app.shows(number));
+        EXPECT_EQ(address.text(), "Villa 12, Fann ");
+    }
 }
 
 TEST(ScanGun, SavesNothingByAnotherBarcodeOfTheBox) {
