@@ -6,6 +6,7 @@
 #include "app/core/app_settings.h"
 #include "app/core/session.h"
 #include "app/core/startup_values.h"
+#include "app/core/unanswered_writes.h"
 #include "app/shop/services/imei.h"
 #include "app/shop/services/stock_entry_file.h"
 #include "engine/channels/work_threads.h"
@@ -291,6 +292,9 @@ Task<void> sendInBackground(Providers providers) { co_await sendPendingEntries(p
 Task<bool> sendFromForm(Providers providers, Queue queue, QString localKey) {
     constexpr Millis patience = 8s;
     SentEntries sent;
+    const UnansweredWrites unanswered = providers.read(unansweredWritesProvider);
+    const QString key = ownKey(providers, "/stocks");
+    unanswered.note(key, {0, now()});  // the program may be ended while the form waits
     queue->inForms.insert(localKey);
     try {
         sent = (co_await withTimeout(patience, sendPendingEntries(providers))).value_or(SentEntries{});
@@ -298,6 +302,7 @@ Task<bool> sendFromForm(Providers providers, Queue queue, QString localKey) {
     } catch (const std::exception&) {  // it waits in the file
     }
     queue->inForms.erase(localKey);
+    unanswered.forget(key);
     providers.invalidate(pendingEntriesProvider);
     if (sent.failure && isRefusal(*sent.failure)) throw *sent.failure;
     co_return sent.arrived > 0;

@@ -215,6 +215,21 @@ TEST_F(StockEntryQueueTest, WhatCannotBeUnderstoodInItsFileIsLeftOut) {
     }
 }
 
+TEST_F(StockEntryQueueTest, OneThatIsBeingSavedIsNotedForWhoeverStartsTheProgramAgain) {
+    const auto isNoted = [] {
+        QFile notes{supportFolder() + "/sans_reponse.json"};
+        return notes.open(QFile::ReadOnly) && notes.readAll().contains("/stocks");
+    };
+    const EntreeNonEnvoyee entry = goods.articles(3);
+    service.holdBack(enterLine());
+    Task<bool> saving = enterOrKeep(
+        providers, {.stockId = entry.stockId, .movement = readRecord<StockMovement>(entry.body)}, "Entrée en stock");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return service.countRequests(enterLine()) == 1 && isNoted(); }, 20'000));
+    service.letGo();
+    EXPECT_TRUE(resultOf(std::move(saving)));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !isNoted(); }, 20'000));
+}
+
 TEST_F(StockEntryQueueTest, WhatCanNotBeKeptOnTheComputerIsRecordedAtOnce) {
     QDir{}.mkpath(path);  // something else lies where the file should
     const qint64 before = goods.entered();
