@@ -20,12 +20,12 @@ bool isMistypedImei(const QString& number) {
 // The letters that a gun types for the digits 0 to 9, and for an M, when it takes the computer's keyboard for another
 // country's: first a gun for the United States on a French keyboard, then the other way round.
 struct WrongKeyboard {
-    QString digits, m;
+    QStringView digits, m;
     auto count(const QString& typed) const {
         return std::ranges::count_if(typed, [this](QChar letter) { return digits.contains(letter); });
     }
 };
-const WrongKeyboard wrongKeyboards[]{{azertyDigitKeys, ",?"}, {")!@#$%^&*(", ";:"}};
+constexpr WrongKeyboard wrongKeyboards[]{{azertyDigitKeys, u",?"}, {u")!@#$%^&*(", u";:"}};
 
 QString withoutKeyboardMistakes(const QString& typed) {
     const WrongKeyboard& keys =

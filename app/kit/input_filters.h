@@ -16,7 +16,7 @@ TextValue groupedDigitsFormatter(const TextValue& before, TextValue now);
 TextValue percentFormatter(const TextValue& before, TextValue now);
 
 // The letters that a French keyboard gives for the digits 0 to 9 when Shift isn't held: scan guns type on it blindly.
-inline const QString azertyDigitKeys = "à&é\"'(-è_ç";
+inline constexpr QStringView azertyDigitKeys = u"à&é\"'(-è_ç";
 
 // For fields that guns may type into. A hyphen stays one where the digits beside it came as digits.
 TextValue azertyDigitFormatter(const TextValue& before, TextValue now);
