@@ -1,11 +1,15 @@
 #include "app/kit/device_condition.h"
 
-const std::vector<ConditionChoice> conditionChoices{
-    {"neuf", "Neuf"}, {"comme_neuf", "Comme neuf"}, {"occasion", "Occasion"}, {"reconditionne", "Reconditionné"}};
+// Constants of other files are made of these, and may come first.
+const std::vector<ConditionChoice>& conditionChoices() {
+    static const std::vector<ConditionChoice> choices{
+        {"neuf", "Neuf"}, {"comme_neuf", "Comme neuf"}, {"occasion", "Occasion"}, {"reconditionne", "Reconditionné"}};
+    return choices;
+}
 
 QString conditionLabel(const std::optional<QString>& code) {
-    const auto choice = std::ranges::find(conditionChoices, code, &ConditionChoice::code);
-    return choice == conditionChoices.end() ? QString{} : choice->label;
+    const auto choice = std::ranges::find(conditionChoices(), code, &ConditionChoice::code);
+    return choice == conditionChoices().end() ? QString{} : choice->label;
 }
 
 const QStringList usualDefects{"Écran rayé",       "Écran fissuré",       "Taches écran",         "Écran changé",

@@ -8,7 +8,7 @@
 struct ConditionChoice {
     QString code, label;
 };
-extern const std::vector<ConditionChoice> conditionChoices;
+const std::vector<ConditionChoice>& conditionChoices();
 QString conditionLabel(const std::optional<QString>& code);  // empty for one that isn't among them
 extern const QStringList usualDefects;
 

@@ -191,7 +191,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
 
     static std::vector<ChoiceField<QString>::Option> states() {
         std::vector<ChoiceField<QString>::Option> states;
-        for (const auto& [code, label] : conditionChoices) states.push_back({code, label});
+        for (const auto& [code, label] : conditionChoices()) states.push_back({code, label});
         return states;
     }
 

@@ -25,7 +25,7 @@ std::vector<std::pair<FormField, QString>> TypedCondition::refusals() const {
 
 static View stateField(const TypedCondition& typed) {
     ChoiceField<std::optional<QString>> field{.label = "État", .choice = typed.state, .isOptional = true};
-    for (const ConditionChoice& choice : conditionChoices) field.options.push_back({choice.code, choice.label});
+    for (const ConditionChoice& choice : conditionChoices()) field.options.push_back({choice.code, choice.label});
     return field;
 }
 
