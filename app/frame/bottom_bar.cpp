@@ -5,6 +5,7 @@
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/popovers.h"
 #include "app/kit/screen.h"
+#include "engine/views/stage.h"
 #include "engine/views/tab_stops.h"
 
 namespace {
@@ -20,6 +21,7 @@ std::vector<Destination> itemsFor(const Context& context) {
 
 // From one entry to the next the way back stays the same: it leads to where the user was before the first of them.
 void goFrom(const Context& context, const QString& path, const QString& next) {
+    context.part()->stage().beginTabsIn(context);  // who comes back isn't on the way to the next page
     goOrPush(context, next);
     const auto items = itemsFor(context);
     OpenPages pages = context.read(openPagesProvider);

@@ -339,6 +339,7 @@ QWidget* Stage::focusOwner() const {
 }
 
 void Stage::beginTabsIn(const Context& part) {
+    if (QWidget* now = focusWidget()) now->clearFocus();
     setFocus(Qt::PopupFocusReason);
     lastFocus_ = {};
     tabsBegin_ = part;

@@ -1,6 +1,7 @@
 #include "app/shop/counter/sale_form.h"
 
 #include "app/kit/adaptive_sheet.h"
+#include "app/kit/badges.h"
 #include "app/kit/choice_field.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/collapsible.h"
@@ -119,7 +120,8 @@ View payment(SaleFormState& sale) {
     ChoiceField<Method> method{.label = "Mode de paiement", .choice = {sale.draft().method, chosen}};
     for (const ModePaiement each : membersOf<ModePaiement>()) method.options.push_back({each, labelOf(each)});
     Column payment = section("Encaissement");
-    payment.children.push_back(Column{.gap = gap24, .children = {amount, method}});
+    const auto record = [&sale] { sale.record(); };
+    payment.children.push_back(Column{.gap = gap24, .children = {amount, SubmitOnEnter{record, method}}});
     return payment;
 }
 
@@ -178,15 +180,17 @@ View saleFormPage(SaleFormState& sale) {
                                        .label = isCorrection ? "Enregistrer" : "Enregistrer la vente",
                                        .isBusy = sale.isEnding(),
                                        .onTap = record};
+    std::vector<View> actions = buildFormActions({.label = isCorrection ? "Enregistrer" : "Vendre",
+                                                  .total = amount + methodOf(sale.draft()),
+                                                  .isBusy = sale.isEnding(),
+                                                  .onCancel = [context] { leaveSheet(context); },
+                                                  .onSave = record});
+    if (record) actions.push_back(AppBadge{.label = "F2", .variant = BadgeVariant::Contour});
     const TitledSection page{.title = isCorrection ? "Modifier la vente" : "Nouvelle vente",
                              .subtitle = sale.isLookedFor() ? lostSaleIsLookedFor
                                          : isCorrection ? "Elle sera remplacée par une vente corrigée, à la même date."
                                                         : "Le stock sort et la marge se calcule.",
-                             .actions = buildFormActions({.label = isCorrection ? "Enregistrer" : "Vendre",
-                                                          .total = amount + methodOf(sale.draft()),
-                                                          .isBusy = sale.isEnding(),
-                                                          .onCancel = [context] { leaveSheet(context); },
-                                                          .onSave = record}),
+                             .actions = actions,
                              .body = PageBody{lockedWhile(sale.isBusy(), fields)},
                              .bottom = bottom};
     return ScanListener{[&sale](const QString& code) { sale.phones.scan(code); },

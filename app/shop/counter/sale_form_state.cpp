@@ -218,8 +218,14 @@ Task<void> SaleFormState::emptyBasket(std::function<void()> how) {
 
 // --- What is added
 
+static void revealFocused() {
+    QWidget* focused = QApplication::focusWidget();
+    if (const Part* part = focused ? partShowing(*focused) : nullptr) reveal(*part);
+}
+
 void SaleFormState::add(const std::function<void(BasketLines&, const UsualPrices&)>& how) {
     changeDraft([&](SaleDraft& draft) { how(draft.lines, usualPrices(providers())); });
+    afterFrame(revealFocused);  // the new line may have pushed it out of sight
     const auto hasNoPrice = [](const BasketLine& line) { return line.unitPrice < 1; };
     if (isCorrection() && std::ranges::any_of(draft_.lines, hasNoPrice)) start(learnPrices(), "Prix inconnus : ");
 }
@@ -421,11 +427,6 @@ void SaleFormState::askForNumber(const BasketLine& line) {
     const auto& numbers = fieldsOf(line).numbers;
     const auto empty = std::ranges::find_if(numbers, [](const TextControl& field) { return field.text().isEmpty(); });
     askFor(line, empty == numbers.end() ? nullptr : &*empty);
-}
-
-static void revealFocused() {
-    QWidget* focused = QApplication::focusWidget();
-    if (const Part* part = focused ? partShowing(*focused) : nullptr) reveal(*part);
 }
 
 void SaleFormState::askFor(const BasketLine& line, const TextControl* field) {

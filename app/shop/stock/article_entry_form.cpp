@@ -98,13 +98,12 @@ class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
     // --- look
 
     View build(Context& context) override {
-        const View name =
-            LabelledTextField{.label = "Nom",
-                              .control = name_,
-                              .hint = exampleOf(view().kind),
-                              .takesFocus = true,
-                              .onChanged = [this](const QString&) { rebuild(); },
-                              .onSubmitted = [this] { price_.text().isEmpty() ? askQuantity() : start(save()); }};
+        const View name = LabelledTextField{.label = "Nom",
+                                            .control = name_,
+                                            .hint = exampleOf(view().kind),
+                                            .takesFocus = true,
+                                            .onChanged = [this](const QString&) { rebuild(); },
+                                            .onSubmitted = [this] { askQuantity(); }};
         const View quantity = QuantityField{.label = "Quantité", .control = quantity_};
         const View price = AmountInputField{.label = "Prix d’achat (unité)", .control = price_};
         const View salePrice = AmountInputField{.label = "Prix de vente (facultatif)",

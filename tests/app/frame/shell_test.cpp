@@ -218,3 +218,15 @@ TEST(Shell, TheOfflineNoticeSaysHowOldTheDataIs) {
     app.open("/ventes");
     EXPECT_TRUE(app.shows("Le serveur a un problème"));
 }
+
+TEST(Shell, WhoComesBackByTheBottomBarIsNotOnTheWayToTheNextPage) {
+    ShopApp app{logins::owner, {853, 440}};
+    app.open("/ventes");
+    app.tabTo("Ventes");
+    app.press("Left, Return");
+    app.tabTo("Stock");
+    app.press("Right, Return");
+    app.waitForAnswers();
+    EXPECT_EQ(app.location(), "/ventes");
+    EXPECT_FALSE(app.focusIsOn("Stock"));
+}
