@@ -160,7 +160,21 @@ const Provider<Answered> answeredProvider{[](Ref& ref) {
     return Answered{};
 }};
 
-const Provider<double> lastAnswerProvider{[](Ref&) { return 0.; }};  // when the service last did what it should
+// When the service last did what it should, and the first path that it has failed on since.
+struct ServiceHealth {
+    double answeredAt = 0;
+    QString failing = {};
+    bool operator==(const ServiceHealth&) const = default;
+};
+const Provider<ServiceHealth> serviceHealthProvider{[](Ref&) { return ServiceHealth{}; }};
+
+// A part of the service may fail while others answer.
+bool isFailingWholly(const Providers& providers, const QString& path, double asked) {
+    ServiceHealth health = providers.read(serviceHealthProvider);
+    if (health.failing.isEmpty()) health.failing = path;
+    providers.set(serviceHealthProvider, health);
+    return health.failing != path && health.answeredAt <= asked;
+}
 
 void countUp(const Providers& providers, const Provider<int>& revision) {
     providers.set(revision, providers.read(revision) + 1);
@@ -267,8 +281,7 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
                                        : isUntrusted ? LineTrouble::Untrusted
                                                      : LineTrouble::Unreached);
     if (isOutOfReach) {
-        // A part of the service may fail while others answer.
-        const bool isOutage = !hasAnswered || providers.read(lastAnswerProvider) <= asked;
+        const bool isOutage = !hasAnswered || isFailingWholly(providers, request.path, asked);
         auto kept = co_await answerFromCache(providers, cached, request.isReading() && !request.isFresh,
                                              request.isOutsideShopData, isOutage, page);
         if (kept) co_return *std::move(kept);
@@ -293,7 +306,7 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
         }
     }
     markOnline(providers);
-    providers.set(lastAnswerProvider, uptime());
+    providers.set(serviceHealthProvider, {uptime()});
     if (!isSignIn && answer.isSuccess() && areCurrent(providers, credentials)) cache.noteCacheSession(cached.session);
     if (request.isReading()) {
         keepForOffline(cache, cached, answer);
@@ -467,6 +480,13 @@ const Provider<std::optional<DateTime>> oldDataProvider{[](Ref& ref) {
             oldest = each.date;
     return oldest;
 }};
+
+void loadOldDataAgain(const Providers& providers) {
+    Answered answered = providers.read(answeredProvider);
+    answered.old.clear();  // what is still missing is noted again
+    providers.set(answeredProvider, std::move(answered));
+    providers.loadAgainWhatIsWatched();
+}
 
 const Provider<QDate> todayProvider{[](Ref&) { return now().date(); }};
 

@@ -41,7 +41,7 @@ SessionModel sessionFrom(const Json& answer, const QString& token) {
 
 // The session as the service gives it for that shop, or for the active one. None when it refuses the token.
 Task<std::optional<SessionModel>> askForSession(Providers providers, QString token, std::optional<qint64> shop) {
-    const ApiClient client = providers.read(apiClientProvider);
+    const ApiClient client = providers.read(apiClientProvider).outsideShopData();
     providers.set(lastLookProvider, uptime());
     try {
         co_return sessionFrom(co_await (shop ? client.getInShop(*shop, ownAccount) : client.getJson(ownAccount)),

@@ -28,6 +28,6 @@ View OldDataNotice::build(Context& context) const {
         .children = {
             Shrinking{LiveRegion{Text{"Données " + ageOf(*since), style}}},
             AppButton{.label = "Réessayer", .look = ButtonLook::Ghost, .size = ButtonSize::Small, .onTap = [context] {
-                          context.providers().loadAgainWhatIsWatched();
+                          loadOldDataAgain(context.providers());
                       }}}};
 }

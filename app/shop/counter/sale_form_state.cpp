@@ -500,6 +500,9 @@ Task<void> SaleFormState::takeMoney() {
 }
 
 void SaleFormState::record() {
+    // The line may have been away when it was looked for.
+    const bool wasPaid = isCorrection() && draft_.corrected->montantPaye > 0;
+    if (wasPaid && !draft_.method && !soughtMethod_) start(learnMethod(), "Mode de paiement inconnu : ");
     completeThen([this] { start(recordNow()); });
 }
 

@@ -12,6 +12,10 @@ static Task<Payments> fetchPaymentsPage(Providers providers, QString direction, 
     return ApiClient{providers}.get<Payments>("/paiements", {{"page", page}, {"sens", direction}});
 }
 
+static Task<Payments> paymentsNow(Providers providers, QString direction, qint64 page) {
+    return ApiClient{providers}.getFresh<Payments>("/paiements", {{"page", page}, {"sens", direction}});
+}
+
 const PagedList<Payments, QString> paymentsListProvider =
     pagedList<fetchPaymentsPage>("La suite du journal n’a pas pu être chargée.");
 
@@ -176,8 +180,8 @@ Task<std::optional<PaiementModel>> paymentAtSale(Providers providers, VenteModel
     const auto isLater = [=, id = sale.id](const PaiementModel& payment) {
         return isAtSale(payment) ? *payment.venteId > id : sold.isBefore(payment.date().value_or(sold));
     };
-    return findInOrder<PaiementModel>([=](qint64 page) { return fetchPaymentsPage(providers, "entrant", page); },
-                                      isWanted, isLater);
+    return findInOrder<PaiementModel>([=](qint64 page) { return paymentsNow(providers, "entrant", page); }, isWanted,
+                                      isLater);
 }
 
 // --- Cancelling
@@ -197,8 +201,7 @@ qint64 shownPageOf(const Providers& providers, const QString& direction, qint64 
 Task<bool> isCancelledNow(Providers providers, QString direction, qint64 page, qint64 id) {
     constexpr qint64 mostPages = 3;
     for (const qint64 end = page + mostPages; page < end; ++page) {
-        const auto journal =
-            co_await ApiClient{providers}.getFresh<Payments>("/paiements", {{"page", page}, {"sens", direction}});
+        const Payments journal = co_await paymentsNow(providers, direction, page);
         const auto now = std::ranges::find(journal.elements, id, &PaiementModel::id);
         if (now != journal.elements.end()) co_return now->isCancelled();
     }

@@ -182,6 +182,7 @@ Task<VenteModel> recordSale(Providers providers, NewSale sale) {
         if (failure.statusCode && !failure.isInDoubt) noteRefused(providers, sale.request.lignes);
         throw;
     }
+    providers.setData(saleDetailProvider, recorded.id, recorded);  // it is there to be shown, line or not
     if (sale.corrected) {
         forgetRemindersOfSale(sale.corrected->id);
         noteChanged(providers);

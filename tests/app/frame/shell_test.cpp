@@ -216,6 +216,7 @@ TEST(Shell, TheOfflineNoticeSaysHowOldTheDataIs) {
     app.waitForAnswers();
     app.service.failWith(503);
     app.open("/ventes");
+    ShopApp::pass(clock, 3s);  // it may be a part of the service
     EXPECT_TRUE(app.shows("Le serveur a un problème"));
 }
 

@@ -674,6 +674,19 @@ TEST(SaleForm, AnEmptyOneIsLeftWithoutAQuestion) {
     EXPECT_TRUE(app.hides("Le stock sort et la marge se calcule."));
 }
 
+TEST(SaleForm, WhatWasSoldIsShownThoughTheLineGoesWithTheSale) {
+    ShopApp app;
+    const auto& devices = app.service.world().shops.front().devices;
+    app.open("/ventes");
+    app.tap("Nouvelle vente");
+    app.scan(std::ranges::find(devices, "en_stock", &server::Device::state)->imei);
+    EXPECT_TRUE(app.shows("1 IMEI sur 1"));
+    app.loseLineAfter("POST /ventes", [&app] { app.tap("Vendre"); });
+    EXPECT_TRUE(app.shows("Vente enregistrée : stock sorti, marge calculée."));
+    EXPECT_TRUE(app.shows("Annuler la vente"));
+    EXPECT_TRUE(app.hides("Impossible de joindre Tolvi…"));
+}
+
 TEST(SaleForm, TellsWhyTheStockIsntThereToChooseFrom) {
     ShopApp app;
     app.service.failWith(500, "GET /stocks");
