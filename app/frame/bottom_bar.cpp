@@ -109,10 +109,10 @@ struct MenuButton {
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
         const auto open = [context, actions = actions] {
-            if (actions.empty())
-                openSideMenu(context);
-            else
-                showAnchoredPopover(context, "Menu", MenuList{.groups = {actions}, .width = 220}, {1, 0}, {1, 1});
+            const Action pages{
+                .label = "Toutes les pages", .icon = "menu", .onTap = [context] { openSideMenu(context); }};
+            if (actions.empty()) return pages.onTap();
+            showAnchoredPopover(context, "Menu", MenuList{.groups = {actions, {pages}}, .width = 220}, {1, 0}, {1, 1});
         };
         const double size = isFloating ? 62 : 44, iconSize = isFloating ? 24 : 22;
         const QColor ink = isFloating ? theme.accent : theme.onAccent;

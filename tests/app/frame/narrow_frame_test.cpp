@@ -82,6 +82,10 @@ TEST(NarrowFrame, TheMenuButtonOffersWhatIsDoneAllDay) {
     EXPECT_TRUE(app.shows("Que voulez-vous entrer ?"));
     app.press("Escape");
     app.tap("Ouvrir le menu");
+    app.tap("Toutes les pages");
+    EXPECT_TRUE(app.shows("Fournisseurs"));
+    app.press("Escape");
+    app.tap("Ouvrir le menu");
     app.tap("Nouvelle vente");
     EXPECT_TRUE(app.shows("Enregistrer la vente"));
     EXPECT_EQ(app.location(), "/tableau-de-bord");
