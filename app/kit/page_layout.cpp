@@ -163,11 +163,13 @@ View ScreenTopBar::build(Context& context) const {
                      subtitle.isEmpty()
                          ? View{}
                          : Text{subtitle, {.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1}}}};
+    const double besideTitle = isIos && onBack ? IconOnlyButton::side(ButtonSize::Medium, theme) : 0;
     return Box{.height = 56,
                .padding = {onBack ? gap4 : gap16, 0, gap4, 0},
                .child = Row{.gap = gap4,
                             .children = {onBack ? backButton(onBack) : View{}, Expanded{texts},
-                                         Row{.children = {Row{.children = actions}, BarButton{}}}}}};
+                                         Box{.minWidth = besideTitle,
+                                             .child = Row{.children = {Row{.children = actions}, BarButton{}}}}}}};
 }
 
 View SectionTitleRow::build(Context& context) const {

@@ -259,21 +259,22 @@ class OrdersScreen::State : public ViewState<OrdersScreen> {
         Choices<std::optional<StatutCommande>> states{{"Toutes", std::nullopt}};
         for (const StatutCommande each : membersOf<StatutCommande>()) states.push_back({labelOf(each), each});
         const Texts texts = textsOf(direction_, isWide);
-        return ListPage{
-            .side = int(direction_),
-            .title = isWide ? texts.title : "Commandes",
-            .subtitle = texts.subtitle,
-            .lead = directions(isWide),
-            .search = {texts.searchHint, search},
-            .add = direction_ == envoyees ? ListAdd{isWide ? "Passer une commande" : "Nouvelle commande", ordering()}
-                                          : ListAdd{},
-            .otherActions = direction_ == recues ? std::vector{Action{"Nouvelle commande", "plus", ordering()}}
-                                                 : std::vector<Action>{},
-            .filters = {filterBy(context, status, states)},
-            .summary = totals(orders.summed(figuresOf), isWide),
-            .rows = rowsOn(orders),
-            .empty = {.icon = "shopping-cart", .title = texts.emptyTitle, .message = texts.emptyMessage},
-            .countedAs = "commande"};
+        const char *first = "Passer une commande", *next = isWide ? first : "Nouvelle commande";
+        const ListAdd sending{next, ordering(), first};
+        return ListPage{.side = int(direction_),
+                        .title = isWide ? texts.title : "Commandes",
+                        .subtitle = texts.subtitle,
+                        .lead = directions(isWide),
+                        .search = {texts.searchHint, search},
+                        .add = direction_ == envoyees ? sending : ListAdd{},
+                        .otherActions = direction_ == recues
+                                            ? std::vector{Action{"Nouvelle commande", "plus", ordering()}}
+                                            : std::vector<Action>{},
+                        .filters = {filterBy(context, status, states)},
+                        .summary = totals(orders.summed(figuresOf), isWide),
+                        .rows = rowsOn(orders),
+                        .empty = {.icon = "shopping-cart", .title = texts.emptyTitle, .message = texts.emptyMessage},
+                        .countedAs = "commande"};
     }
 
     SensCommande direction_ = recues;
