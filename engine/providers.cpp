@@ -193,6 +193,11 @@ void ProviderStore::close() {
     const auto nodes = std::exchange(nodes_, {});
 }
 
+bool Providers::areAskedAgain() const {
+    const auto asker = node_.lock();
+    return asker && asker->hasData();
+}
+
 void Providers::loadAgainWhatIsWatched() const {
     for (const auto& node : store_->listenedTo()) node->loadAgain();
 }

@@ -106,7 +106,7 @@ public:
     bool isFlushed() const { return store_->isFlushed(); }
     void close() const { store_->close(); }
 
-    bool areAskedAgain() const { return areAskedAgain_; }  // by a loader that has data in hand
+    bool areAskedAgain() const;  // by a loader that has data in hand
 
 protected:
     friend class Context;
@@ -114,15 +114,15 @@ protected:
     std::shared_ptr<ProviderNode> node(const Source& source, const Key&... key) const;
 
     std::shared_ptr<ProviderStore> store_;
-    bool areAskedAgain_ = false;
+    std::weak_ptr<ProviderNode> node_;  // whose body this is for, if any
 };
 
 // The providers as a provider's own body sees them. A loader's body takes it by value and may use it after a wait.
 class Ref : public Providers {
 public:
     Ref(std::shared_ptr<ProviderStore> store, const std::shared_ptr<ProviderNode>& node, int build)
-        : Providers{std::move(store)}, node_{node}, build_{build} {
-        areAskedAgain_ = node->hasData();
+        : Providers{std::move(store)}, build_{build} {
+        node_ = node;
     }
 
     // Reads, and has the own value made again when that one changes.
@@ -147,7 +147,6 @@ private:
     void watchNode(const std::shared_ptr<ProviderNode>& source) const;
     void renewIfOld(const std::shared_ptr<ProviderNode>& source) const;  // when it wasn't watched before
 
-    std::weak_ptr<ProviderNode> node_;
     int build_;
 };
 

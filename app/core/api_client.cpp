@@ -215,8 +215,8 @@ Task<std::optional<ApiAnswer>> answerFromCache(Providers providers, CacheRequest
     if (mayBeOld && request.isCacheable())
         entry = co_await providers.read(offlineCacheStoreProvider).readCacheEntry(request);
     const Answered& answered = providers.read(answeredProvider);
-    if (entry && providers.areAskedAgain() && answered.lastWrite && entry->date.isBefore(*answered.lastWrite))
-        entry.reset();
+    const bool isOutdated =
+        entry && providers.areAskedAgain() && answered.lastWrite && entry->date.isBefore(*answered.lastWrite);
     // Answers for the frame tell nothing of how old the page is.
     const auto read = answered.pages.find(page);
     std::optional<DateTime> shown;
@@ -227,6 +227,7 @@ Task<std::optional<ApiAnswer>> answerFromCache(Providers providers, CacheRequest
     if (isOutage) markServedOffline(providers, shown, page);
     if (!entry) co_return std::nullopt;
     if (!isOutsideShopData) noteOld(providers, request.signature, page, entry->date);
+    if (isOutdated) co_return std::nullopt;
     co_return ApiAnswer{.body = {std::move(entry->body)}};
 }
 

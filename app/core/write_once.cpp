@@ -412,6 +412,7 @@ Task<void> sendFacts(Providers providers, RecordEdit edit, std::vector<Json> ver
 }
 
 Task<bool> isEdited(Providers providers, RecordEdit edit, std::shared_ptr<const SentFacts> sent) {
+    if (sent->changes.is_null()) co_return false;  // nothing went out
     const Json now = co_await edit.now(), missing = differences(sent->changes, now);
     bool isMade = true;
     for (const auto& [key, fact] : missing.items()) {

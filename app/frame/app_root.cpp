@@ -23,7 +23,6 @@
 #include "engine/channels/work_threads.h"
 #include "engine/views/overlay.h"
 #include "engine/views/pages.h"
-#include "engine/views/stage.h"
 
 namespace {
 
@@ -172,7 +171,7 @@ struct PageRounds {
 
 // Dialogs cover all below the title bar, so that the window can always be moved and closed.
 struct Content {
-    bool isWide, isFramed;
+    bool isWide, isFramed, isTight;
     bool operator==(const Content&) const = default;
 
     View build(Context& context) const {
@@ -184,18 +183,17 @@ struct Content {
                                     Provide<CloseGuards>{context.read(lastingWorkProvider), workBesideScreens()}}}};
     }
 
-    // Notices stand in the title bar, between its text and its buttons, where they cover nothing. Where that is too
-    // narrow for a sentence, they stand below it.
+    // Notices stand in the title bar, between its text and its buttons, where they cover nothing. Where a sentence has
+    // no room there, they stand below it.
     Pinned roomOfNotices(const Context& context) const {
         const bool isTextThere = context.watch(offlineStateProvider).isOffline || context.watch(oldDataProvider);
-        const double left = isTextThere ? 350 : 96, right = 146;
-        if (context.part()->stage().width() - left - right < 300) return {.left = gap8, .top = gap8, .right = gap8};
-        return {.left = left, .top = 1 - titleBarHeight, .right = right};
+        if (isTight) return {.left = gap8, .top = gap8, .right = gap8};
+        return {.left = isTextThere ? 350. : 96, .top = 1 - titleBarHeight, .right = 146};
     }
 };
 
 struct ThemedContent {
-    bool isDark, isWide;
+    bool isDark, isWide, isTight;
     Look look;
     bool operator==(const ThemedContent&) const = default;
 
@@ -203,7 +201,7 @@ struct ThemedContent {
         context.providers().set(isWideWindowProvider, isWide);
         const auto brand = context.watch(brandColorProvider);
         const bool isFramed = isWide && isPageFramed(context);
-        return ThemeReveal{chooseTheme(isDark, isWide, brand, look), isFramed, Content{isWide, isFramed}};
+        return ThemeReveal{chooseTheme(isDark, isWide, brand, look), isFramed, Content{isWide, isFramed, isTight}};
     }
 };
 
@@ -246,7 +244,7 @@ class AppRoot::State final : public ViewState<AppRoot> {
     View build(Context& context) override {
         const Look look = currentInterfaceStyle(context) == StyleInterface::ios ? Look::Ios : Look::Tolvi;
         return ScanGun{Measured{[isDark = isDark(context), look](Context&, QSizeF room) -> View {
-            return ThemedContent{isDark, room.width() >= wideLayoutBreakpoint, look};
+            return ThemedContent{isDark, room.width() >= wideLayoutBreakpoint, room.width() < 800, look};
         }}};
     }
 

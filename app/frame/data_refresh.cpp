@@ -1,5 +1,4 @@
 #include "app/core/loading.h"
-#include "app/core/old_data.h"
 #include "app/core/paged_list.h"
 #include "app/core/unread_notifications.h"
 #include "app/frame/frame_parts.h"
@@ -72,7 +71,7 @@ class DataRefresh::State final : public ViewState<DataRefresh> {
         checkInterval_ = std::min<Millis>(2 * checkInterval_, isBack ? longest : longestWhileAway);
         if (isBack && providers().read(isMissingAnswersProvider)) {
             providers().set(isMissingAnswersProvider, false);
-            loadOldDataAgain(providers());
+            providers().loadAgainWhatIsWatched();
         }
         planNextCheck();
     }

@@ -77,7 +77,7 @@ protected:
     void keyPressEvent(QKeyEvent* event) override {
         if (!hasFocus()) return event->ignore();  // a field within had no use for it
         const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-        if (isEnter && event->isAutoRepeat()) return;
+        if ((isEnter || event->key() == Qt::Key_Escape) && event->isAutoRepeat()) return;
         if (isTypedOn(*event) || (isEnter && isMade && isTakenAbove(event->keyCombination()))) return;
         if (event->key() == Qt::Key_Space)
             QAbstractButton::keyPressEvent(event);

@@ -120,8 +120,7 @@ View payment(SaleFormState& sale) {
     ChoiceField<Method> method{.label = "Mode de paiement", .choice = {sale.draft().method, chosen}};
     for (const ModePaiement each : membersOf<ModePaiement>()) method.options.push_back({each, labelOf(each)});
     Column payment = section("Encaissement");
-    const auto record = [&sale] { sale.record(); };
-    payment.children.push_back(Column{.gap = gap24, .children = {amount, SubmitOnEnter{record, method}}});
+    payment.children.push_back(Column{.gap = gap24, .children = {amount, method}});
     return payment;
 }
 

@@ -194,7 +194,7 @@ qint64 shownPageOf(const Providers& providers, const QString& direction, qint64 
     if (!journal || !journal->hasData()) return 1;
     const auto& shown = *(*journal)->all;
     const auto row = std::ranges::find(shown, id, &PaiementModel::id);
-    return row == shown.end() ? 1 : 1 + (row - shown.begin()) / qint64((*journal)->firstCount);
+    return row == shown.end() ? 1 : 1 + (row - shown.begin()) / std::max<qint64>((*journal)->firstCount, 1);
 }
 
 // It stands there still, or a little further down once others were recorded.

@@ -101,23 +101,23 @@ namespace {
 
 constexpr auto lost = "perdu";
 
-// A device that is no longer listed is lost or deleted, unless a colleague has sold it.
-Task<QString> statusNow(Providers providers, qint64 stock, qint64 product, AppareilModel device) {
+// None of a device that is no longer listed: it was deleted, unless a colleague has sold it.
+Task<std::optional<QString>> statusNow(Providers providers, qint64 stock, qint64 product, AppareilModel device) {
     const auto detail = co_await ApiClient{providers}.getFresh<DetailArticleModel>(devicesOf(stock, product));
     if (const auto now = deviceIn(detail, device.id)) co_return now->statut;
     if (device.hasImei() && (co_await checkImei(providers, *device.numeroImei)).wasSoldHere())
         throw changedMeanwhile(providers, "Cet appareil vient d’être vendu.");
-    co_return lost;
+    co_return std::nullopt;
 }
 
 Task<bool> isOutOfStock(Providers providers, qint64 stock, qint64 product, AppareilModel device) {
-    co_return co_await statusNow(providers, stock, product, device) == lost;
+    co_return !co_await statusNow(providers, stock, product, device);
 }
 
-Task<Json> statusFor(QString wanted, Task<QString> request) {
-    const QString now = co_await request;
-    if (now == lost && wanted != lost) throw ApiException{goneFromStock, gone};
-    co_return Json{{"statut", now}};
+Task<Json> statusFor(QString wanted, Task<std::optional<QString>> request) {
+    const std::optional<QString> now = co_await request;
+    if (!now && wanted != lost) throw ApiException{goneFromStock, gone};
+    co_return Json{{"statut", now.value_or(lost)}};
 }
 
 }  // namespace

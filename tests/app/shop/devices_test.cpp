@@ -144,6 +144,22 @@ TEST(DeviceCard, DoesNotLoseADeviceThatAColleagueHasSold) {
     EXPECT_EQ(app.device.state, "vendu");
 }
 
+TEST(DeviceCard, ALostDeviceIsFoundAgainAndCanBeDeleted) {
+    DeviceApp app;
+    app.device.state = "perdu";
+    app.openCard();
+    app.tap("En SAV");
+    app.tap("Envoyer en SAV");
+    EXPECT_TRUE(app.shows("Appareil envoyé en SAV."));
+    EXPECT_EQ(app.device.state, "sav");
+    app.device.state = "perdu";
+    app.openCard();
+    app.tap("Supprimer");
+    app.tap("Supprimer");
+    EXPECT_TRUE(app.shows("Appareil supprimé du stock."));
+    EXPECT_EQ(app.service.countRequests("DELETE"), 1);
+}
+
 TEST(DeviceCard, BringsADeviceBackFromItsRepair) {
     DeviceApp app;
     app.device.state = "sav";
