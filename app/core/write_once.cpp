@@ -24,6 +24,7 @@ struct LostWrite {
     double latestArrival = 0;  // from then on it can no longer come
     bool isDone = false;       // the service has said so
     bool isOfSameForm = true;  // else it is only looked for as far as the present one is like it
+    bool isOthers = false;     // another form has looked, and found that it was none of its own
     bool isDeclined = false;   // what was found, by the user who wants another one recorded
 };
 
@@ -189,7 +190,7 @@ std::shared_ptr<LostWrite> lostBefore(const Providers& providers, const AnyWrite
     const bool isOfSameForm =
         lost && write.begun && (lost->write.begun == write.begun || !lost->sent.date.isBefore(*write.begun));
     if (isOfSameForm) return lost;
-    if (write.latestBefore) return nullptr;
+    if (write.latestBefore || (lost && lost->isOthers)) return nullptr;
     const auto sent =
         lost ? std::optional{lost->sent} : providers.read(unansweredWritesProvider).ofEarlierRun(write.key);
     if (!sent) return nullptr;
@@ -224,7 +225,9 @@ Task<AnyRecord> recordAtKey(Providers providers, AnyWrite write) {
     };
     if (const auto earlier = lostBefore(providers, write)) {
         const std::optional<AnyRecord> found = co_await findLost(providers, earlier, write);
-        forget();
+        const auto lost = memory->lost[write.key];
+        const bool isOthers = !found && lost && lost != earlier;  // whose form will look, too
+        isOthers ? void(lost->isOthers = true) : forget();
         if (found) co_return *found;
     }
 

@@ -154,6 +154,17 @@ TEST_F(LostWritesTest, WithoutAConnectionItIsLookedForBeforeTheNextAttempt) {
     }
 }
 
+TEST_F(LostWritesTest, WhatAnotherFormRecordsMeanwhileLeavesTheDoubtToItsOwn) {
+    const DateTime first = now();
+    losesAnswer = cutsLine = true;
+    EXPECT_TRUE(save("Modou", 700, first).contains("on ne sait pas encore"));
+    losesAnswer = cutsLine = false;
+    canLook = true;
+    EXPECT_EQ(save("Fatou", 300, now()), "recorded");
+    EXPECT_EQ(save("Modou", 700, first), "recorded");
+    EXPECT_EQ(added(), 2);
+}
+
 TEST_F(LostWritesTest, NoneIsSentInTheNameOfWhoeverSignsInMeanwhile) {
     RecordWrite<Entry> write = anyWrite();
     write.latest = [this] {
