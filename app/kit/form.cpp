@@ -11,11 +11,12 @@
 struct FormField::Shared {
     QString name, error;
     std::weak_ptr<FormState*> form;
-    std::function<bool()> isReadable = {};
+    std::optional<TextControl> number = {};  // where it is one
     Context part;  // where it is shown
     QString label;
     Subscription typing;
 
+    bool isReadable() const { return !number || number->text().isEmpty() || typedNumber(number->text()); }
     void entryChanged() const {
         if (const auto self = form.lock()) (*self)->entryChanged();
     }
@@ -67,7 +68,7 @@ FormText::FormText(FormState& form, const QString& name) : FormField{form, name}
 
 FormNumber::FormNumber(FormState& form, const QString& name, std::optional<qint64> number) : FormText{form, name} {
     setNumber(number);
-    field_->isReadable = [text = TextControl{*this}] { return text.text().isEmpty() || typedNumber(text.text()); };
+    field_->number = *this;
 }
 
 std::optional<qint64> FormNumber::number() const { return typedNumber(text()); }
@@ -102,7 +103,7 @@ QString FormState::allErrors() const {
 bool FormState::accepts(const std::vector<std::pair<FormField, QString>>& refusals) {
     forgetErrors();
     for (const auto& field : fields())
-        if (field->isReadable && !field->isReadable()) field->error = "Ce nombre est trop grand.";
+        if (!field->isReadable()) field->error = "Ce nombre est trop grand.";
     for (const auto& [field, why] : refusals)
         if (field.error().isEmpty()) field.field_->error = why;
     const bool isAccepted = allErrors().isEmpty();
@@ -233,7 +234,10 @@ void FormState::focusRefused() const {
     };
     auto refused = fields();
     std::erase_if(refused, [](const auto& field) { return field->error.isEmpty() || !field->part.isShown(); });
-    if (!refused.empty()) giveFocus((*std::ranges::min_element(refused, {}, cornerOf))->part);
+    if (refused.empty()) return;
+    const auto& first = *std::ranges::min_element(refused, {}, cornerOf);
+    giveFocus(first->part);
+    if (first->number) first->number->selectAll();  // another one takes its place
 }
 
 void FormState::showHiddenErrors() {

@@ -275,7 +275,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         if (!paid_.text().isEmpty())
             start(validate());
         else if (!isOfNumber)  // it may be the second one of those that have led here
-            paid_.refuse("Combien avez-vous payé ? 0 si vous n’avez rien payé.");
+            paid_.refuse("Combien avez-vous payé ? Si rien ne l’est, tapez 0 ou validez par le bouton.");
     }
 
     Task<void> validate() {

@@ -77,7 +77,7 @@ TEST(Form, TakesNoNumberForNoneThatCantBeRead) {
     app.tap("Enregistrer");
     EXPECT_TRUE(app.shows("Ce nombre est trop grand."));
     EXPECT_TRUE(app.focusIsOn("Prix"));
-    app.type("Prix", "999999999999");
+    app.type("999999999999");  // it takes its place
     app.tap("Enregistrer");
     EXPECT_TRUE(app.shows("Enregistrement…")) << "it is being saved";
     saved.resolve({});
