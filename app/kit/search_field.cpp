@@ -5,7 +5,6 @@
 #include "app/kit/input_filters.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
-#include "engine/views/scroll.h"
 #include "engine/views/stage.h"
 #include "engine/views/tab_stops.h"
 #include "engine/views/tap.h"

@@ -4,7 +4,6 @@
 #include <QApplication>
 #include <QContextMenuEvent>
 
-#include "engine/views/scroll.h"
 #include "engine/views/stage.h"
 #include "engine/views/surface.h"
 #include "engine/views/tab_stops.h"

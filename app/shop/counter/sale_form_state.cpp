@@ -73,7 +73,7 @@ void SaleFormState::opened() {
     for (const BasketLine& line : start.lines) addLine(draft.lines, line, usualPrices(providers()));
     beginSale(std::move(draft));
     if (!isCorrection()) this->start(learnPrices(), "Prix inconnus : ");
-    if (!draft_.method) this->start(learnMethod(), "Mode de paiement inconnu : ");
+    seekMethod();
     if (start.unitPrice)
         afterFrame(
             [this] { this->start(editLine({.number = view().start.number, .unitPrice = view().start.unitPrice})); });
@@ -95,6 +95,10 @@ Task<void> SaleFormState::learnPrices() {
     const UsualPrices prices = usualPrices(providers());
     for (BasketLine& line : draft_.lines) giveUsualPrice(line, prices);
     showDraft();
+}
+
+void SaleFormState::seekMethod() {
+    if (!draft_.method && !soughtMethod_) start(learnMethod(), "Mode de paiement inconnu : ");
 }
 
 // The payment of an old sale stands far down the journal. A user who knows how it was paid needn't wait.
@@ -500,9 +504,7 @@ Task<void> SaleFormState::takeMoney() {
 }
 
 void SaleFormState::record() {
-    // The line may have been away when it was looked for.
-    const bool wasPaid = isCorrection() && draft_.corrected->montantPaye > 0;
-    if (wasPaid && !draft_.method && !soughtMethod_) start(learnMethod(), "Mode de paiement inconnu : ");
+    seekMethod();  // the line may have been away before
     completeThen([this] { start(recordNow()); });
 }
 

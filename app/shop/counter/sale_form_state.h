@@ -88,6 +88,7 @@ private:
     void beginSale(SaleDraft draft);
     void showDraft();
     Task<void> learnPrices();
+    void seekMethod();  // of a sale that was paid before it is corrected
     Task<void> learnMethod();
     void add(const std::function<void(BasketLines& lines, const UsualPrices& prices)>& how);
     void refuseMore(const ProduitModel& product);

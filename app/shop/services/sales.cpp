@@ -183,6 +183,7 @@ Task<VenteModel> recordSale(Providers providers, NewSale sale) {
         throw;
     }
     providers.setData(saleDetailProvider, recorded.id, recorded);  // it is there to be shown, line or not
+    providers.invalidate(saleDetailProvider, recorded.id);
     if (sale.corrected) {
         forgetRemindersOfSale(sale.corrected->id);
         noteChanged(providers);
