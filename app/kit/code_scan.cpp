@@ -7,6 +7,7 @@
 #include "app/kit/input_watch.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
+#include "engine/views/awaited.h"
 #include "engine/views/stage.h"
 #include "engine/views/typed_run.h"
 
@@ -228,6 +229,26 @@ class ScanGun::State final : public ViewState<ScanGun> {
         return KeyWatch{[this](const QKeyEvent& key) { return takesKey(key); }, view().child};
     }
 
+    // What was scanned for something that didn't come isn't lost without a word.
+    void tellForgotten(const std::vector<const QKeyEvent*>& keys) {
+        TypedRun run;
+        QStringList numbers;
+        for (const QKeyEvent* key : keys) {
+            if (isLetter(*key)) {
+                run.add(*key);
+            } else if (!isShift(*key)) {
+                const QString number = isEnd(*key) && !run.isByHand() ? deviceNumberIn(run.text) : QString{};
+                if (!number.isEmpty()) numbers += number;
+                run = {};
+            }
+        }
+        if (!numbers.isEmpty())
+            showToast(context(), {.title = "Scanné pendant l’attente, à scanner de nouveau :",
+                                  .description = numbers.join(", "),
+                                  .isFailure = true});
+    }
+
+    const Subscription forgotten_ = onKeysForgotten([this](const auto& keys) { tellForgotten(keys); });
     TypedRun typed_;
     qint64 takenAt_ = -TypedRun::rest;
     const InputWatch clicks_{[](const QEvent& input) {

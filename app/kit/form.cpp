@@ -12,7 +12,7 @@ struct FormField::Shared {
     QString name, error;
     std::weak_ptr<FormState*> form;
     std::optional<TextControl> number = {};  // where it is one
-    Context part;  // where it is shown
+    Context part;                            // where it is shown
     QString label;
     Subscription typing;
 
@@ -141,11 +141,17 @@ PendingInput FormState::pendingAddition() { return std::make_shared<Pending>(*th
 
 bool FormState::postpones(const Context& page, std::function<void()> action) {
     if (pendingCount_ == 0) return false;
-    postponed_.push_back([page, action = std::move(action)] {
-        if (page.isShown()) action();
-    });
+    const auto giveUp = [form = std::weak_ptr{self_}] {
+        if (const auto self = form.lock()) (*self)->dropPostponed();
+    };
+    postponed_.push_back({page, std::make_shared<Awaited>(page, giveUp), std::move(action)});
     onChange_();
     return true;
+}
+
+bool FormState::postponesScan(const Context& page, std::function<void()> action) {
+    if (pendingCount_ > 0) postponed_.push_back({page, nullptr, std::move(action)});
+    return pendingCount_ > 0;
 }
 
 void FormState::dropPostponed() {
@@ -157,13 +163,16 @@ void FormState::pendingEnded() {
     const auto due = std::exchange(postponed_, {});
     if (due.empty()) return;
     onChange_();
-    for (const auto& action : due) callSafely(action);  // and may have to wait again, for the next model say
+    for (const auto& [page, next, action] : due)
+        if (next ? next->arrives() : page.isShown())
+            callSafely(action);  // and may have to wait again, for the next model say
 }
 
 Task<bool> FormState::save(std::function<Task<void>()> work) {
     const bool isLook = std::exchange(isLook_, false);
     if (isSaving_ || !accepts()) co_return false;
     isSaving_ = true;
+    Awaited end;
     onChange_();
     std::exception_ptr failure;
     try {
@@ -174,7 +183,10 @@ Task<bool> FormState::save(std::function<Task<void>()> work) {
     isSaving_ = false;
     isInDoubt_ &= failure || isLook;
     onChange_();
-    if (failure) refuse(failure);
+    if (failure)
+        refuse(failure);
+    else
+        end.arrives();
     co_return !failure;
 }
 

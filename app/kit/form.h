@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/core/api_client.h"
+#include "engine/views/awaited.h"
 #include "engine/views/field.h"
 
 // A form while it is filled in and saved, held by a state. What it asks for is bound once to the name that the service
@@ -91,7 +92,9 @@ public:
 
     const DateTime& begun() const { return begun_; }  // for writes that may be lost, see write_once.h
     bool isSaving() const { return isSaving_; }
-    bool isWaiting() const { return !postponed_.empty(); }  // to save: see postpones
+    bool isWaiting() const {  // to save: see postpones
+        return std::ranges::any_of(postponed_, [](const Postponed& each) { return each.next != nullptr; });
+    }
     bool isBusy() const { return isSaving() || isWaiting(); }
     const QString& error() const { return error_; }             // of no field in sight
     QString allErrors() const;                                  // for a user who has left the form meanwhile
@@ -111,9 +114,11 @@ public:
     void forgetErrors();
     void beginAnew() { isInDoubt_ = false, forgetErrors(); }  // with something else to save
 
-    // A press on the button that saves, or the next scan, waits for input that is on its way. True while somebody keeps
-    // a PendingInput: `action` is then called once the last of them is let go, if the page is still open.
+    // A press on the button that saves waits for input that is on its way. True while somebody keeps a PendingInput:
+    // `action` is then called once the last of them is let go, unless the user has turned to something else. What is
+    // typed meanwhile is meant for what it leads to, see awaited.h.
     bool postpones(const Context& page, std::function<void()> action);
+    bool postponesScan(const Context& page, std::function<void()> action);  // the same for the next one: others go on
     void dropPostponed();  // the user has to see something first: why a phone was refused, say
     // Something that only helps, such as a model's name, is awaited for a moment at most. What must not be missing,
     // such as a phone that was scanned, is awaited however long it takes.
@@ -148,6 +153,11 @@ private:
     }
     void entryChanged();
     struct Pending;
+    struct Postponed {
+        Context page;
+        std::shared_ptr<Awaited> next;
+        std::function<void()> action;
+    };
     void pendingEnded();
     std::vector<std::shared_ptr<FormField::Shared>> fields() const;
     void setErrors(const ApiException& refusal);
@@ -163,7 +173,7 @@ private:
     std::function<void()> onEntry_;
     std::optional<double> preparedAt_;
     int pendingCount_ = 0;
-    std::vector<std::function<void()>> postponed_;
+    std::vector<Postponed> postponed_;
     QString error_;
     bool isSaving_ = false, isLook_ = false, isInDoubt_ = false;
 };

@@ -8,6 +8,7 @@
 #include <QTimer>
 #include <QWindow>
 
+#include "engine/views/awaited.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
 #include "engine/views/spoken.h"
@@ -241,14 +242,22 @@ bool Stage::eventFilter(QObject* receiver, QEvent* event) {
     const bool isTyping = type == QEvent::KeyPress || type == QEvent::InputMethod;
     if (isPress || isTyping) isUsedByKeys_ = isTyping;
     if (!isPress && !isTyping && type != QEvent::MouseMove && type != QEvent::MouseButtonRelease &&
-        type != QEvent::ToolTip)
+        type != QEvent::KeyRelease && type != QEvent::ToolTip)
         return false;
     if (isOfWindow) {
         if (isPress) hideFocusLine(window()->focusWidget());
         if (type != QEvent::MouseMove && isFrameDue_) frame();  // or it would meet what the last input has changed
-        return isPress && isLateClick(*static_cast<QMouseEvent*>(event));
+        if (!isPress) return false;
+        const auto& press = *static_cast<QMouseEvent*>(event);
+        if (isLateClick(press)) return true;
+        notePress(childAt(mapFromGlobal(press.globalPosition().toPoint())));
+        return false;
     }
     auto* widget = qobject_cast<QWidget*>(receiver);
+    const bool isKey = isTyping || type == QEvent::KeyRelease;
+    if (isKey && widget && widget->hasFocus() && (widget == this || isAncestorOf(widget)) && keepsForLater(*event))
+        return true;
+    if (type == QEvent::KeyRelease) return false;
     if (type == QEvent::ToolTip) {
         const Part* pointed = widget && (widget == this || isAncestorOf(widget)) ? partOn(widget) : nullptr;
         return pointed && interceptsWithin(*pointed, *widget, *event);

@@ -4,6 +4,7 @@
 #include <QApplication>
 #include <QContextMenuEvent>
 
+#include "engine/views/awaited.h"
 #include "engine/views/stage.h"
 #include "engine/views/surface.h"
 #include "engine/views/tab_stops.h"
@@ -24,7 +25,13 @@ public:
     };
 
     using Surface::Surface;
-    TapState state() const { return {underMouse(), isDown(), isFocusShown_ && hasFocus(), isEnabled()}; }
+    TapState state() const {
+        return {underMouse(), isDown() || isAwaitedBy(*this), isFocusShown_ && hasFocus(), isEnabled()};
+    }
+
+    void showCursor() {
+        setCursor(isAwaitedBy(*this) ? Qt::BusyCursor : isEnabled() ? Qt::PointingHandCursor : Qt::ArrowCursor);
+    }
 
     Look look;
     bool isMade = false;  // what it asks for, so that Enter is the form's
@@ -47,15 +54,16 @@ protected:
             case QEvent::MouseButtonPress:
             case QEvent::MouseButtonRelease:
             case QEvent::MouseButtonDblClick:
-                // A disabled button must not hand its clicks to the card it lies on.
-                if (!isEnabled()) return event->accept(), true;
+                // Such a button must not hand its clicks to the card it lies on.
+                if (!isEnabled() || isAwaitedBy(*this)) return event->accept(), true;
                 break;
             case QEvent::ToolTip:
                 if (!toolTip().isEmpty()) showTooltip(part().context(), toolTip());
                 return true;
             case QEvent::Enter:
             case QEvent::Leave:
-            case QEvent::EnabledChange: stateChanged(); break;
+            case QEvent::EnabledChange:
+            case QEvent::ReadOnlyChange: stateChanged(); break;
             default: break;
         }
         return QAbstractButton::event(event);
@@ -126,7 +134,7 @@ private:
         constexpr qsizetype shortestNumber = 8;
         if (!isChoice() || !isLetter(key) || (typed_.text.isEmpty() && key.key() == Qt::Key_Space)) return false;
         typed_.add(key);
-        typing_ = after(untilGunIsDone, [this] {
+        typing_ = whenGunIsDone([this] {
             const TypedRun typed = std::exchange(typed_, {});
             const bool isScan = typed.text.size() >= shortestNumber && !typed.isByHand();
             if (!isScan && hasFocus()) openWith(typed.text);
@@ -152,6 +160,7 @@ private:
         return false;
     }
     void stateChanged() {
+        showCursor();
         update();
         if (onStateChange) onStateChange();
     }
@@ -196,7 +205,10 @@ public:
 private:
     TapButton* makeWidget(QWidget* parent) override {
         auto* button = new TapButton{*this, parent};
-        QObject::connect(button, &QAbstractButton::clicked, [this] { callSafely(view().onTap); });
+        QObject::connect(button, &QAbstractButton::clicked, [this] {
+            const Pressing pressing{*widget()};
+            callSafely(view().onTap);
+        });
         return button;
     }
 
@@ -206,8 +218,8 @@ private:
         const bool isEnabled = now.onTap || now.onLongPress || now.onDoubleTap;
         button.onStateChange = nullptr;
         button.setEnabled(isEnabled);
+        button.showCursor();
         button.setFocusPolicy(now.takesFocus ? Qt::TabFocus : Qt::NoFocus);
-        button.setCursor(isEnabled ? Qt::PointingHandCursor : Qt::ArrowCursor);
         if (button.toolTip() != now.tooltip) button.setToolTip(now.tooltip);
         button.look = currentLook();
         button.isMade = now.role == Role::CheckBox || now.role == Role::Switch ||

@@ -8,6 +8,20 @@ void TypedRun::add(const QKeyEvent& letter) {
     text += letter.text();
 }
 
+static int awaitedGuns = 0;
+
+Timer whenGunIsDone(std::function<void()> call) {
+    constexpr Millis untilThen = 80ms;
+    ++awaitedGuns;
+    std::shared_ptr<void> mark{nullptr, [](void*) { --awaitedGuns; }};
+    return after(untilThen, [mark, call = std::move(call)]() mutable {
+        mark.reset();
+        callSafely(call);
+    });
+}
+
+bool isGunAwaited() { return awaitedGuns > 0; }
+
 bool isLetter(const QKeyEvent& key) {
     const bool isCommand = key.modifiers() & (Qt::ControlModifier | Qt::MetaModifier);
     return !isCommand && !key.text().isEmpty() && key.text().front().isPrint();

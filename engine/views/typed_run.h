@@ -16,8 +16,9 @@ struct TypedRun {
     bool isByHand() const { return lastAt - begunAt > pace * (text.size() - 1); }
 };
 
-// A gun may still send more letters, and Enter: what a whole number leads to waits as long.
-inline constexpr Millis untilGunIsDone = 80ms;
+// A gun may still send more letters, and Enter: what a whole number leads to waits for the end of them.
+[[nodiscard]] Timer whenGunIsDone(std::function<void()> call);
+bool isGunAwaited();
 
 bool isLetter(const QKeyEvent& key);
 qint64 timeOf(const QKeyEvent& key);

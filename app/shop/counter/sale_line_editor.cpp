@@ -62,7 +62,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
 
     void takeScan(const QString& code) {
         const bool isNext = scannedDeviceNumber(number_.text()) != scannedDeviceNumber(code);
-        if (!*model_ && isNext && form_.postpones(context(), [this, code] { takeScan(code); })) return;
+        if (!*model_ && isNext && form_.postponesScan(context(), [this, code] { takeScan(code); })) return;
         if (*model_ && !isTracked())
             return showToast(context(), {.title = "Terminez ou fermez avant de scanner.", .isFailure = true});
         if (!*model_ && isNext) tellReplaced(context(), number_.text());

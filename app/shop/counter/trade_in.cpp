@@ -102,7 +102,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
     // The scan of another number adds the present phone and begins the next one.
     void takeScan(const QString& code) {
         const bool isNext = number() != scannedDeviceNumber(code);
-        if (isNext && form_.postpones(context(), [this, code] { takeScan(code); })) return;
+        if (isNext && form_.postponesScan(context(), [this, code] { takeScan(code); })) return;
         if (*model_ && !number().isEmpty() && isNext && !addPhone()) return;
         if (!*model_ && isNext) tellReplaced(context(), number_.text());
         number_.setText(scannedDeviceNumber(code));

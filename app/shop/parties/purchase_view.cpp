@@ -176,7 +176,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         if (!std::exchange(own.refusal, {}).isEmpty()) rebuild();
         pause_.stop();
         if (!own.areSerial() && own.next.text().size() >= whole)
-            pause_ = after(untilGunIsDone, [this, line] {
+            pause_ = whenGunIsDone([this, line] {
                 takenWhileTyped_ = numbers_[line].next.text();
                 submit(line);
             });

@@ -34,7 +34,7 @@ class IntakeDeviceRowView::State final : public ViewState<IntakeDeviceRowView> {
     void numberTyped(const QString& text) {
         pause_.stop();
         if (text.size() == 15 && view().code == DeviceCode::Imei && view().next)
-            pause_ = after(untilGunIsDone, [next = view().next] {
+            pause_ = whenGunIsDone([next = view().next] {
                 if (next->number.text().isEmpty()) next->number.focus();
             });
     }

@@ -244,10 +244,10 @@ TEST(Counter, WhatIsScannedWhileASaleIsRecordedIsForTheNextClient) {
     app.press("Return");
     app.scan(phones[1].imei);
     app.service.letGo();
-    EXPECT_TRUE(app.shows("Scanné pendant l’enregistrement, à scanner de nouveau :"));
+    EXPECT_TRUE(app.shows("Scanné pendant l’attente, à scanner de nouveau :"));
     EXPECT_TRUE(app.shows(phones[1].imei));
 
-    app.press("F2");
+    app.tap("Encaisser…");
     EXPECT_TRUE(app.shows("Montant reçu"));
     app.service.holdBack("POST /ventes");
     app.press("Return");

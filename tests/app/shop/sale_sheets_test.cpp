@@ -53,12 +53,12 @@ TEST(SaleLine, PhonesScannedOnASlowLineAreAllThere) {
     app.openLine();
     app.service.holdBack("GET /catalogue/depuis-imei");
     app.scan(first.imei);
-    app.tap("Ajouter");
     for (const int number : {1, 2}) {
         server::Device& next = app.device("en_stock", 0, number);
         next.product = first.product;
         app.scan(next.imei);
     }
+    app.tap("Ajouter");
     app.service.letGo();
     ASSERT_TRUE(app.isDone());
     EXPECT_EQ(app.line->imeis.size(), 3);

@@ -1,0 +1,198 @@
+#include "engine/views/awaited.h"
+
+#include <deque>
+#include <QApplication>
+
+#include "engine/views/stage.h"
+#include "engine/views/typed_run.h"
+
+struct Awaited::Wait {
+    std::optional<Context> from;
+    bool wasInFront = false;
+    std::function<void()> onGivenUp;
+    QPointer<QWidget> control;
+    bool isWanted = true;
+};
+
+namespace {
+
+QPointer<QWidget> pressedControl;
+
+using ForgottenKeys = std::function<void(const std::vector<const QKeyEvent*>& keys)>;
+
+const QEvent::Type nextKeyEvent = QEvent::Type(QEvent::registerEventType());
+
+// The keys that wait. They are given back one by one, each as soon as all that the one before has changed is on the
+// screen.
+class WaitingKeys final : public QObject {
+public:
+    static WaitingKeys& instance() {
+        static auto* const keys = new WaitingKeys;  // as long as the program
+        return *keys;
+    }
+
+    void begin(const std::shared_ptr<Awaited::Wait>& wait) {
+        waits_.push_back(wait);
+        tell(wait->control);
+    }
+
+    void end(const std::shared_ptr<Awaited::Wait>& wait, bool isRefused) {
+        if (std::erase(waits_, wait) == 0) return;
+        tell(wait->control);
+        isForgetting_ |= isRefused && !keys_.empty();
+        if (isRefused) forget();
+        goOn();
+    }
+
+    void giveUp() {
+        forget();
+        for (const auto& wait : std::exchange(waits_, {})) {
+            wait->isWanted = false;
+            tell(wait->control);
+            callSafely(wait->onGivenUp);
+        }
+    }
+
+    Subscription listen(ForgottenKeys call) {
+        const int id = ++lastListener_;
+        listeners_.emplace(id, std::move(call));
+        return Subscription{[this, id] { listeners_.erase(id); }};
+    }
+
+    bool keeps(const QEvent& event) {
+        if (&event == givenBack_) return false;
+        if (event.type() == QEvent::KeyPress) {
+            const auto& key = static_cast<const QKeyEvent&>(event);
+            if (isRestOfForgotten(key)) return true;
+            if (key.key() == Qt::Key_Escape && !waits_.empty()) return callOff();
+            const bool isEnter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+            if (isEnter && isSaveOnly() && keys_.empty()) return true;  // pressed again out of impatience
+        }
+        const bool isHolding = event.type() != QEvent::KeyRelease && !waits_.empty();
+        if (!isHolding && keys_.empty()) return false;
+        keys_.emplace_back(event.clone());
+        return true;
+    }
+
+    // A click on nothing, or once more on what is awaited, changes nobody's mind.
+    void pressed(const QWidget* meant) {
+        isForgetting_ = false;
+        while (meant && meant->focusPolicy() == Qt::NoFocus && !meant->isWindow()) meant = meant->parentWidget();
+        if (meant && !meant->isWindow() && meant->isEnabled() && !isAwaitedBy(*meant)) giveUp();
+    }
+
+    bool isAwaitedBy(const QWidget& control) const {
+        return std::ranges::any_of(waits_, [&](const auto& wait) { return wait->control == &control; });
+    }
+
+private:
+    static void tell(QWidget* control) {
+        QEvent change{QEvent::ReadOnlyChange};
+        if (control) QCoreApplication::sendEvent(control, &change);
+    }
+
+    // What was typed for something that was refused goes with it, to its end.
+    bool isRestOfForgotten(const QKeyEvent& key) {
+        const bool isSameHand = timeOf(key) - std::exchange(lastKey_, timeOf(key)) < TypedRun::rest;
+        return isForgetting_ = isForgetting_ && isSameHand && waits_.empty() && keys_.empty();
+    }
+
+    bool isSaveOnly() const {
+        return !waits_.empty() && std::ranges::none_of(waits_, [](const auto& wait) { return wait->from.has_value(); });
+    }
+
+    // A save goes on, and Escape is for the form.
+    bool callOff() {
+        const bool isForKeys = !isSaveOnly() || !keys_.empty();
+        giveUp();
+        return isForKeys;
+    }
+
+    void forget() {
+        const auto forgotten = std::exchange(keys_, {});
+        std::vector<const QKeyEvent*> keys;
+        for (const auto& each : forgotten)
+            if (each->type() == QEvent::KeyPress) keys.push_back(static_cast<const QKeyEvent*>(each.get()));
+        if (keys.empty()) return;
+        for (const auto& [id, call] : std::map{listeners_}) callSafely(call, keys);
+    }
+
+    // --- giving back
+
+    void goOn() {
+        if (waits_.empty() && !keys_.empty() && !std::exchange(isGoingOn_, true))
+            QCoreApplication::postEvent(this, new QEvent{nextKeyEvent}, Qt::LowEventPriority);
+    }
+
+    bool event(QEvent* event) override {
+        if (event->type() != nextKeyEvent) return QObject::event(event);
+        isGoingOn_ = false;
+        if (!waits_.empty() || keys_.empty()) return true;
+        if (isGunAwaited() && !isGunsNext()) return again_ = after(5ms, [this] { goOn(); }), true;
+        const std::unique_ptr<QEvent> key = std::move(keys_.front());
+        keys_.pop_front();
+        if (const auto* press = dynamic_cast<const QKeyEvent*>(key.get())) lastGivenBack_ = timeOf(*press);
+        QWidget* receiver = QApplication::focusWidget();
+        if (receiver && partShowing(*receiver)) partShowing(*receiver)->stage().frame();
+        receiver = QApplication::focusWidget();  // by now
+        const auto outer = std::exchange(givenBack_, key.get());
+        if (receiver) QCoreApplication::sendEvent(receiver, key.get());
+        givenBack_ = outer;
+        goOn();
+        return true;
+    }
+
+    // Whoever types by hand goes on where a whole number has led to by then.
+    bool isGunsNext() const {
+        const auto* key = dynamic_cast<const QKeyEvent*>(keys_.front().get());
+        return key && timeOf(*key) - lastGivenBack_ <= TypedRun::pace;
+    }
+
+    std::vector<std::shared_ptr<Awaited::Wait>> waits_;
+    std::deque<std::unique_ptr<QEvent>> keys_;
+    std::map<int, ForgottenKeys> listeners_;
+    int lastListener_ = 0;
+    const QEvent* givenBack_ = nullptr;
+    qint64 lastKey_ = 0, lastGivenBack_ = 0;
+    bool isForgetting_ = false, isGoingOn_ = false;
+    Timer again_;
+};
+
+}  // namespace
+
+Awaited::Awaited() : wait_{std::make_shared<Wait>()} {
+    wait_->control = pressedControl;
+    WaitingKeys::instance().begin(wait_);
+}
+
+Awaited::Awaited(const Context& from, std::function<void()> onGivenUp)
+    : wait_{std::make_shared<Wait>(Wait{from, isInFront(from), std::move(onGivenUp), pressedControl})} {
+    WaitingKeys::instance().begin(wait_);
+}
+
+Awaited::~Awaited() { WaitingKeys::instance().end(wait_, true); }
+
+bool Awaited::isWanted() const {
+    return wait_->isWanted &&
+           (!wait_->from || (wait_->from->isShown() && (isInFront(*wait_->from) || !wait_->wasInFront)));
+}
+
+bool Awaited::arrives() {
+    const bool isStillWanted = isWanted();
+    WaitingKeys::instance().end(wait_, !isStillWanted);
+    return isStillWanted;
+}
+
+bool isInFront(const Context& part) {
+    return part.isShown() &&
+           part.part()->stage().findInFront([&part](const Part& each) { return &each == part.part(); }) != nullptr;
+}
+
+Subscription onKeysForgotten(ForgottenKeys call) { return WaitingKeys::instance().listen(std::move(call)); }
+
+Pressing::Pressing(QWidget& control) : before_{std::exchange(pressedControl, &control)} {}
+Pressing::~Pressing() { pressedControl = before_; }
+
+bool isAwaitedBy(const QWidget& control) { return WaitingKeys::instance().isAwaitedBy(control); }
+bool keepsForLater(const QEvent& typing) { return WaitingKeys::instance().keeps(typing); }
+void notePress(const QWidget* meant) { WaitingKeys::instance().pressed(meant); }

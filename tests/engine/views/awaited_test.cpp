@@ -1,0 +1,86 @@
+#include "engine/views/awaited.h"
+
+#include "engine/views/field.h"
+#include "engine/views/layout.h"
+#include "engine/views/overlay.h"
+#include "engine/views/tap.h"
+#include "engine/views/text.h"
+#include "tests/support/test_app.h"
+
+namespace {
+
+struct Dialog {
+    View build(Context& context) const {
+        return Column{.children = {Field{.spokenLabel = "Montant", .takesFocus = true},
+                                   Tap{.onTap = [context] { closeOverlay(context); }, .child = Text{"Fermer"}}}};
+    }
+};
+
+// A page whose dialog needs an answer first.
+struct SlowPage {
+    Promise<bool> answer;
+    std::shared_ptr<int> asked;
+
+    static Task<void> open(Context page, Promise<bool> answer) {
+        Awaited dialog{page};
+        if (!co_await answer || !dialog.arrives()) co_return;
+        co_await showOverlay<bool>(page, {.content = Dialog{}});
+    }
+    View build(Context& context) const {
+        const auto ask = [context, answer = answer, asked = asked] { ++*asked, start(open(context, answer)); };
+        return Column{.children = {Tap{.onTap = ask, .child = Text{"Encaisser"}}, Field{.spokenLabel = "Nom"},
+                                   Tap{.onTap = [] {}, .child = Text{"Clients"}}}};
+    }
+};
+
+struct AwaitedTest : testing::Test {
+    const Promise<bool> answer;
+    const std::shared_ptr<int> asked = std::make_shared<int>();
+    QString forgotten;
+    const Subscription listening = onKeysForgotten([this](const auto& keys) {
+        for (const QKeyEvent* key : keys) forgotten += key->text();
+    });
+    TestApp app{OverlayHost{SlowPage{answer, asked}}};
+};
+
+TEST_F(AwaitedTest, WhatIsTypedMeanwhileIsForWhatComes) {
+    app.tap("Encaisser");
+    app.type("50000");
+    EXPECT_EQ(app.valueOf("Nom"), "");
+    answer.resolve(true);
+    EXPECT_TRUE(app.waitUntil([this] { return app.valueOf("Montant") == "50000"; }));
+    app.type("5");
+    EXPECT_EQ(app.valueOf("Montant"), "500005");
+}
+
+TEST_F(AwaitedTest, WhatWasPressedTakesNoSecondClick) {
+    app.tap("Encaisser");
+    app.tapAgain();
+    EXPECT_EQ(*asked, 1);
+}
+
+TEST_F(AwaitedTest, WhoeverTurnsToSomethingElseIsntFollowedThere) {
+    for (const bool isByKey : {false, true}) {
+        app.tap("Encaisser");
+        app.type("12");
+        isByKey ? app.press("Escape") : app.tap("Clients");
+        EXPECT_EQ(forgotten, "12");
+        forgotten.clear();
+        app.type("Nom", "Awa");
+        if (isByKey) answer.resolve(true);
+        EXPECT_TRUE(app.hides("Fermer"));
+        EXPECT_EQ(app.valueOf("Nom"), "Awa");
+    }
+}
+
+TEST_F(AwaitedTest, WhatWasTypedForSomethingRefusedGoesNowhere) {
+    app.type("Nom", "Awa");
+    app.tap("Encaisser");
+    app.type("50");
+    answer.resolve(false);
+    app.type("000");  // the hand is still at it
+    EXPECT_EQ(app.valueOf("Nom"), "Awa");
+    EXPECT_EQ(forgotten, "50");
+}
+
+}  // namespace
