@@ -157,6 +157,7 @@ void Stage::frame() {
     }
     isFrameDue_ = !isAtRest;
     if (std::exchange(hasMoved_, false)) updateHover();
+    noteOthersUnderPointer();
     if (!isAtRest) QTimer::singleShot(16ms, this, &Stage::postFrame);
     restoreFocus();
     for (const auto& action : std::exchange(afterFrame_, {})) callSafely(action);
@@ -237,10 +238,11 @@ bool Stage::eventFilter(QObject* receiver, QEvent* event) {
     if (type == QEvent::FocusIn) showFocused(receiver, static_cast<QFocusEvent*>(event)->reason());
     const bool isOfWindow = receiver == window()->windowHandle();  // it comes there before any widget
     if (isOfWindow && (type == QEvent::Enter || type == QEvent::MouseMove))
-        pointer_ = static_cast<QSinglePointEvent*>(event)->globalPosition();
+        pointerMoved(static_cast<QSinglePointEvent*>(event)->globalPosition());
     const bool isPress = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
     const bool isTyping = type == QEvent::KeyPress || type == QEvent::InputMethod;
     if (isPress || isTyping) isUsedByKeys_ = isTyping;
+    if (type == QEvent::Wheel || isTyping) lastClick_.reset();
     if (!isPress && !isTyping && type != QEvent::MouseMove && type != QEvent::MouseButtonRelease &&
         type != QEvent::KeyRelease && type != QEvent::ToolTip)
         return false;
@@ -287,17 +289,30 @@ bool Stage::divertTyping(QEvent& typing) {
     return true;
 }
 
-// Impatient fingers go on clicking where a first click has opened or closed something. What lies there now isn't meant.
+// Impatient fingers go on clicking where a first click has opened or closed something. What lies there now isn't meant,
+// nor is what has come there so lately that nobody can have read it.
 bool Stage::isLateClick(const QMouseEvent& press) {
     const QPoint at = press.globalPosition().toPoint();
-    auto& [lastAt, lastMeant, rest] = lastClick_;
-    const bool isRepeated = rest.isRunning() && (at - lastAt).manhattanLength() < QApplication::startDragDistance();
-    rest = after(Millis{QApplication::doubleClickInterval()}, [] {});
     QWidget* meant = childAt(mapFromGlobal(at));
-    if (isRepeated && meant != lastMeant) return true;
-    lastAt = at;
-    lastMeant = meant;
-    return false;
+    const bool isRepeated = lastClick_ && (lastClick_->rest.isRunning() || lastClick_->reading.isRunning()) &&
+                            (at - lastClick_->at).manhattanLength() < QApplication::startDragDistance();
+    const bool isLate = isRepeated && meant != lastClick_->meant;
+    if (!isLate) lastClick_ = {at, meant, meant};
+    lastClick_->rest = after(Millis{QApplication::doubleClickInterval()}, [] {});
+    return isLate;
+}
+
+void Stage::pointerMoved(QPointF to) {
+    pointer_ = to;
+    if (lastClick_ && (to.toPoint() - lastClick_->at).manhattanLength() >= QApplication::startDragDistance())
+        lastClick_.reset();
+}
+
+void Stage::noteOthersUnderPointer() {
+    constexpr Millis reading = 1s;
+    if (!lastClick_) return;
+    QWidget* now = childAt(mapFromGlobal(lastClick_->at));
+    if (std::exchange(lastClick_->seen, now) != now) lastClick_->reading = after(reading, [] {});
 }
 
 void Stage::paintEvent(QPaintEvent* event) {

@@ -62,6 +62,8 @@ private:
     void buildMarked();
     void updateHover();
     bool isLateClick(const QMouseEvent& press);
+    void pointerMoved(QPointF to);
+    void noteOthersUnderPointer();
     void rememberFocus();
     void restoreFocus();
     QWidget* besideLostFocus(const std::vector<QWidget*>& focusable) const;
@@ -74,11 +76,12 @@ private:
     QPointer<QWidget> lostFocus_;  // had the focus when it was hidden or switched off
     FocusPlace lastFocus_;
     Context tabsBegin_;
-    struct {
+    struct LastClick {
         QPoint at;
-        QPointer<QWidget> meant;
-        Timer rest;
-    } lastClick_;
+        QPointer<QWidget> meant, seen;  // what lay there, and does by now
+        Timer rest = {}, reading = {};
+    };
+    std::optional<LastClick> lastClick_;  // until the user has done something else
     int builds_ = 0;
     bool isFrameDue_ = false;
     bool isUsedByKeys_ = false;

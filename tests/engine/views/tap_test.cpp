@@ -115,6 +115,13 @@ TEST(Tap, ASecondClickIsNotForWhatHasComeThereMeanwhile) {
     clock.advance(1s);
     app.tapAgain();
     EXPECT_EQ(taps, 3);
+
+    clock.advance(2s);
+    app.stage().show(button("Marquer payée"));
+    EXPECT_TRUE(app.shows("Marquer payée"));
+    clock.advance(600ms);
+    app.tapAgain();
+    EXPECT_EQ(taps, 3) << "nobody has read it yet";
 }
 
 TEST(Tap, ShowsNoPointerOnceTheWindowHasShrunkFromUnderIt) {
