@@ -367,6 +367,31 @@ void TestApp::press(const QString& keys) {
     }
 }
 
+void TestApp::hand(const QString& keys, Millis pace) {
+    static const QRegularExpression key{"<([^>]+)>|."};
+    const auto type = [this](const QString& text, Millis pause) {
+        for (const QChar letter : text) {
+            QTest::qWait(int(pause.count()));
+            sendKeys(letter, pause);
+        }
+    };
+    for (const auto& found : key.globalMatch(keys)) {
+        const QString name = found.captured(1);
+        if (name.isEmpty()) {
+            type(found.captured(), pace);
+        } else if (const int pause = name.toInt()) {
+            QTest::qWait(pause);
+            keyTimes_->pass(Millis{pause});
+        } else if (name.startsWith("scan ")) {
+            keyTimes_->pass(500ms);
+            type(name.mid(5) + '\n', 10ms);
+        } else {
+            QTest::qWait(int(pace.count()));
+            press(name);
+        }
+    }
+}
+
 void TestApp::tabTo(const QString& control, Caller caller) {
     for (int i = 0; i < 40 && !focusIsOn(control); ++i) press("Tab");
     if (!focusIsOn(control)) fail("Tab doesn't lead to “" + control + "”.", caller);

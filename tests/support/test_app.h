@@ -43,8 +43,13 @@ public:
     void doubleTap(const QString& control, Caller caller = Caller::current());
     void type(const QString& field, const QString& text, Caller caller = Caller::current());  // replaces its text
     void type(const QString& text);                                                           // wherever the caret is
-    void scan(const QString& code, Millis pace = 10ms);                     // by a scan gun, which ends with Enter
-    void press(const QString& keys);                                        // "Return", "Ctrl+F", "Tab, Tab, Space"
+    void scan(const QString& code, Millis pace = 10ms);  // by a scan gun, which ends with Enter
+    void press(const QString& keys);                     // "Return", "Ctrl+F", "Tab, Tab, Space"
+
+    // A quick hand, in real time and whatever the program is doing: a key each `pace`, "<F2>" and other keys by name,
+    // "<scan 356938035643809>" by the gun, "<500>" for a pause.
+    void hand(const QString& keys, Millis pace = 100ms);
+
     void tabTo(const QString& control, Caller caller = Caller::current());  // whose name begins so
     bool focusIsOn(const QString& control);
     void hover(const QString& text, Caller caller = Caller::current());

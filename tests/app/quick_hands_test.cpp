@@ -1,0 +1,73 @@
+#include <QRegularExpression>
+
+#include "tests/service/world.h"
+#include "tests/support/shop_app.h"
+
+// Nobody at a counter waits for answers. These hands go on typing, in real time, and what they have typed ends where it
+// was meant to.
+
+namespace {
+
+struct Hand {
+    const char* name;
+    QString location;
+    std::function<void(ShopApp& app)> begin;  // without haste
+    QString keys;                             // {Oriva 12} is the number of a phone in stock, {Oriva 12:1} of the next
+    std::function<QString(const server::Shop& shop)> recorded;
+    QString meant;
+
+    friend void PrintTo(const Hand& hand, std::ostream* out) { *out << hand.keys.toStdString(); }
+};
+
+QStringList phonesOf(const server::Shop& shop, const QString& model) {
+    QStringList numbers;
+    for (const server::Device& device : shop.devices)
+        if (server::find(shop.products, device.product)->name == model && device.state == "en_stock")
+            numbers += device.imei;
+    return numbers;
+}
+
+QString withNumbers(QString keys, const server::Shop& shop) {
+    static const QRegularExpression phone{"\\{([^:}]+):?(\\d*)\\}"};
+    for (QRegularExpressionMatch found; (found = phone.match(keys)).hasMatch();)
+        keys.replace(found.capturedStart(), found.capturedLength(),
+                     phonesOf(shop, found.captured(1)).value(found.captured(2).toInt()));
+    return keys;
+}
+
+// The sales recorded since, each as what was paid of its sum.
+QString sales(const server::Shop& shop) {
+    QStringList told;
+    for (const server::Sale& sale : shop.sales)
+        if (sale.id > 9000) told += QString{"%1 of %2"}.arg(shop.paid(sale)).arg(sale.total());
+    return told.join(", ");
+}
+
+const Hand hands[] = {
+    {.name = "TwoClientsInARow",
+     .location = "/comptoir",
+     .keys = "<scan {Oriva 12}><F2><F2><scan {Oriva 12:1}><F2><F2>",
+     .recorded = sales,
+     .meant = "195000 of 195000, 195000 of 195000"},
+};
+
+}  // namespace
+
+class QuickHands : public testing::TestWithParam<Hand> {};
+
+TEST_P(QuickHands, EndWhereTheyWereMeantTo) {
+    const Hand& hand = GetParam();
+    for (const Millis answer : {300ms}) {
+        ShopApp app;
+        server::Shop& shop = app.service.world().shops.front();
+        app.open(hand.location);
+        if (hand.begin) hand.begin(app);
+        app.waitForAnswers();
+        app.service.answerSlowly(answer);
+        app.hand(withNumbers(hand.keys, shop));
+        EXPECT_TRUE(app.waitUntil([&] { return hand.recorded(shop) == hand.meant; }))
+            << "answers after " << answer.count() << " ms: " << hand.recorded(shop).toStdString();
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(, QuickHands, testing::ValuesIn(hands), [](const auto& hand) { return hand.param.name; });
