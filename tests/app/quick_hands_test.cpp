@@ -57,7 +57,7 @@ class QuickHands : public testing::TestWithParam<Hand> {};
 
 TEST_P(QuickHands, EndWhereTheyWereMeantTo) {
     const Hand& hand = GetParam();
-    for (const Millis answer : {300ms}) {
+    for (const Millis answer : {300ms, 1000ms}) {
         ShopApp app;
         server::Shop& shop = app.service.world().shops.front();
         app.open(hand.location);
@@ -65,8 +65,9 @@ TEST_P(QuickHands, EndWhereTheyWereMeantTo) {
         app.waitForAnswers();
         app.service.answerSlowly(answer);
         app.hand(withNumbers(hand.keys, shop));
-        EXPECT_TRUE(app.waitUntil([&] { return hand.recorded(shop) == hand.meant; }))
-            << "answers after " << answer.count() << " ms: " << hand.recorded(shop).toStdString();
+        app.waitUntil([&] { return hand.recorded(shop) == hand.meant; });
+        app.waitForAnswers();  // nothing more is to come
+        EXPECT_EQ(hand.recorded(shop), hand.meant) << "answers after " << answer.count() << " ms";
     }
 }
 
