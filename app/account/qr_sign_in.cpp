@@ -106,7 +106,7 @@ class QrSignInPanel::State final : public ViewState<QrSignInPanel> {
 
     View message(const Theme& theme) const {
         const bool hasFailed = !error_.isEmpty();
-        const QString lost = isOutOfReach_ ? "Connexion au serveur perdue, nouvel essai…" : "";
+        const QString lost = isOutOfReach_ ? "Connexion à Tolvi perdue, nouvel essai…" : "";
         return Aligned{.child = LiveRegion{Text{
                            hasFailed ? error_ : lost,
                            {.color = hasFailed ? theme.destructive : theme.mutedText, .align = TextAlign::Center}}}};

@@ -125,8 +125,8 @@ class DateSheet::State : public ViewState<DateSheet> {
         const DateQuestion& question = view().question;
         const bool isOffered = selected_ >= question.first && selected_ <= question.last;
         if (selected_.isValid() && isOffered) return pick(selected_);
-        error_ = selected_.isValid() ? "Du " + formatDateDayMonthYear(question.first) + " au " +
-                                           formatDateDayMonthYear(question.last) + "."
+        error_ = selected_.isValid() ? "Choisissez une date entre le " + formatDateDayMonthYear(question.first) +
+                                           " et le " + formatDateDayMonthYear(question.last) + "."
                                      : "Cette date n’existe pas.";
         rebuild();
     }

@@ -12,10 +12,10 @@ QString conditionLabel(const std::optional<QString>& code) {
     return choice == conditionChoices().end() ? QString{} : choice->label;
 }
 
-const QStringList usualDefects{"Écran rayé",       "Écran fissuré",       "Taches écran",         "Écran changé",
-                               "Batterie changée", "Batterie réparée",    "Face ID off",          "Dos rayé",
-                               "Dos fissuré",      "Batterie faible",     "Face ID hors service", "Bouton défectueux",
-                               "Châssis cabossé",  "Appareil photo rayé", "Haut-parleur faible",  "Déjà réparé"};
+const QStringList usualDefects{"Écran rayé",          "Écran fissuré",        "Taches écran",      "Écran changé",
+                               "Batterie changée",    "Batterie réparée",     "Dos rayé",          "Dos fissuré",
+                               "Batterie faible",     "Face ID hors service", "Bouton défectueux", "Châssis cabossé",
+                               "Appareil photo rayé", "Haut-parleur faible",  "Déjà réparé"};
 
 QString storageText(const std::optional<qint64>& storage, const std::optional<QString>& unit) {
     constexpr qint64 terabyte = 1024;

@@ -197,7 +197,7 @@ void FormState::refuse(const std::exception_ptr& failure) {
         setErrors(refusal);
     } catch (const JsonFailure& failure) {
         isInDoubt_ = true;
-        error_ = "La réponse du serveur est illisible : vérifiez si c’est enregistré avant de recommencer.";
+        error_ = "La réponse de Tolvi est illisible : vérifiez si c’est enregistré avant de recommencer.";
         qWarning().noquote() << "Réponse illisible :" << failure.what();
     } catch (...) {
         error_ = "L’enregistrement a échoué. Réessayez.";

@@ -19,7 +19,7 @@ View SummaryTiles::build(Context& context) const {
     };
     const TableauDeBord& now = figures;
     const QString sales = formatCountOf(now.nombreVentes, "vente");
-    const QString files = formatCountOf(now.nombreCreances + now.nombreDettes, "dossier");
+    const QString files = formatCountOf(now.nombreCreances, "créance");
     const QString owed = "On vous doit " + formatMoney(now.creances) + " · vous devez " + formatMoney(now.dettes);
     const QString worth = "Stock " + formatMoney(now.valeurStock) + " + on vous doit − vous devez";
     return summaryGrid(

@@ -30,8 +30,9 @@ QString withUnit(const QString& number, const QString& unit) {
     return number + narrowSpace + unit + narrowSpace + currencySign;
 }
 
-QString inFrench(const QDate& date, const char* pattern) {
-    return date.isValid() ? french().toString(date, pattern) : absent;
+QString inFrench(const QDate& date, const char* month) {
+    const QString day = date.day() == 1 ? "1er" : QString::number(date.day());
+    return date.isValid() ? day + ' ' + french().toString(date, month) : absent;
 }
 
 QDate dateOf(const std::optional<DateTime>& time) { return time ? time->date() : QDate{}; }
@@ -43,6 +44,8 @@ QString upperFirst(const QString& word) { return word.left(word.front().isHighSu
 QString formatMoney(std::optional<double> amount) {
     return amount ? inFrench(*amount) + narrowSpace + currencySign : absent;
 }
+
+QString formatSignedMoney(double amount) { return (amount < 0 ? "−" : "+") + formatMoney(std::abs(amount)); }
 
 QString formatMoneyCompact(std::optional<double> amount) {
     const double size = std::abs(amount.value_or(0));
@@ -66,9 +69,9 @@ QString narrowNumberSpaces(QString text) {
     return text;
 }
 
-QString formatDateDayMonthYear(const QDate& date) { return inFrench(date, "d MMM yyyy"); }
+QString formatDateDayMonthYear(const QDate& date) { return inFrench(date, "MMM yyyy"); }
 QString formatDateDayMonthYear(const std::optional<DateTime>& time) { return formatDateDayMonthYear(dateOf(time)); }
-QString formatLongDateFr(const QDate& date) { return inFrench(date, "d MMMM yyyy"); }
+QString formatLongDateFr(const QDate& date) { return inFrench(date, "MMMM yyyy"); }
 QString formatLongDateFr(const std::optional<DateTime>& time) { return formatLongDateFr(dateOf(time)); }
 
 QString formatWeekdayFr(const QDate& date) { return french().toString(date, "dddd"); }
@@ -104,9 +107,9 @@ QString ageOf(const DateTime& date) {
 QString offlineBannerText(const OfflineState& state) {
     const bool isOfService = state.trouble == LineTrouble::OfService,
                isUntrusted = state.trouble == LineTrouble::Untrusted;
-    const QString line = state.cacheDate ? (isOfService ? "Panne du serveur" : "Hors ligne") + QString{" — données "} +
+    const QString line = state.cacheDate ? (isOfService ? "Panne de Tolvi" : "Hors ligne") + QString{" — données "} +
                                                ageOf(*state.cacheDate)
-                         : isOfService ? "Le serveur a un problème"
+                         : isOfService ? "Tolvi a une panne"
                          : isUntrusted ? "Connexion non sûre"
                                        : "Pas de connexion internet";
     return isUntrusted ? line + ". " + untrustedLineAdvice : line;

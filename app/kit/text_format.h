@@ -12,6 +12,7 @@ struct OfflineState;
 // narrow and never break, so that an amount stays on one line.
 
 QString formatMoney(std::optional<double> amount);         // 1 234 567 F
+QString formatSignedMoney(double amount);                  // +5 000 F, −5 000 F
 QString formatMoneyCompact(std::optional<double> amount);  // 151 k F, 1,50 M F: where room is scarce
 QString formatCount(std::optional<double> count);          // 1 234 567
 QString formatCountOf(double count, const QString& what);  // 1 vente, 1 250 ventes

@@ -103,7 +103,7 @@ Task<std::optional<ApiException>> failureOf(Context from, Task<void> work) {
     } catch (const ApiException& refusal) {
         failure = refusal;
     } catch (const JsonFailure&) {
-        failure = ApiException{"La réponse du serveur est illisible."};
+        failure = ApiException{"La réponse de Tolvi est illisible."};
     }
     end.resolve({});
     co_return failure;

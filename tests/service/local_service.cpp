@@ -202,7 +202,7 @@ void LocalService::answerSlowly(Millis wait, const QString& line, int times) {
 
 void LocalService::failWith(int status, const QString& line, int times) {
     const QByteArray text =
-        writeJson({{"message", status < 500 ? "Cette demande est refusée." : "Le serveur a un problème."}});
+        writeJson({{"message", status < 500 ? "Cette demande est refusée." : "Tolvi a une panne."}});
     listener_->troubles.push_back(
         {.kind = Trouble::Status, .line = line, .times = times, .status = status, .text = text});
 }

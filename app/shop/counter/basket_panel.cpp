@@ -48,7 +48,7 @@ struct ClientBlock {
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
         const QString phone = client ? client->telephone.value_or(QString{}) : QString{};
-        const QString text = !client ? "Client passager — cliquez pour associer"
+        const QString text = !client ? "Client de passage — cliquez pour associer"
                                      : client->nom + (phone.isEmpty() ? QString{} : " · " + phone);
         const double side = IconOnlyButton::side(ButtonSize::Small, theme);
         const View end =

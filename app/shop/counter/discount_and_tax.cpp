@@ -44,7 +44,7 @@ View DiscountTaxBlock::build(Context& context) const {
     };
     if (totals.discount != 0 || hasTax) {
         add("Sous-total", formatMoney(totals.subtotal));
-        if (totals.discount > 0) add("Remise", "- " + formatMoney(totals.discount));
+        if (totals.discount > 0) add("Remise", "− " + formatMoney(totals.discount));
         if (hasTax) {
             add("Hors taxe", formatMoney(totals.net()));
             add("TVA 18 %", "+ " + formatMoney(totals.tax()));

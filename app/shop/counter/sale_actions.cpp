@@ -166,14 +166,14 @@ Task<std::optional<QDate>> dueDateOf(Providers providers, VenteModel sale) {
 
 // The parts of the old sale that a correction can't take over, because the service doesn't tell or doesn't accept them.
 QString lossesIn(const VenteModel& sale) {
-    QStringList losses{"Les garanties sont à indiquer de nouveau."};
+    QStringList losses{"S’il y avait une garantie, elle est à indiquer de nouveau."};
     if (sale.montantPaye > 0)
         losses.push_back("Ce qui est payé sera noté en un seul versement : vérifiez son mode de paiement.");
     if (sale.exchanged() > 0) losses.push_back("Le téléphone repris en échange est à indiquer de nouveau.");
     if (const QString notes = sale.notes.value_or(QString{}).simplified(); !notes.isEmpty())
         losses.push_back("Les notes ne sont pas reprises : « " + notes + " ».");
     if (const auto lost = std::ranges::count_if(sale.articles, [](const ArticleVente& line) { return !line.produit; }))
-        losses.push_back(QString{"%1 article(s) dont le modèle n’est plus connu ne sont pas repris."}.arg(lost));
+        losses.push_back(formatCountOf(lost, "article") + " de modèle inconnu : à ajouter de nouveau.");
     losses.push_back("Les reçus et factures déjà émis gardent l’ancien numéro.");
     return losses.join('\n');
 }

@@ -19,11 +19,12 @@ struct SaleResultSheet {
         const bool isOwed = sale.amountDue() > 0;
         const View mark =
             isOwed ? Icon{"triangle-alert", 20, theme.destructive} : Icon{"circle-check", 20, theme.accent};
-        const View rest = !isOwed
-                              ? View{}
-                              : DestructiveAlert{"Le solde de " + formatMoney(sale.amountDue()) +
-                                                     " est en dette du client : il le réglera à sa prochaine visite.",
-                                                 "Paiement partiel enregistré"};
+        const View rest =
+            !isOwed
+                ? View{}
+                : DestructiveAlert{"Le solde de " + formatMoney(sale.amountDue()) +
+                                       " est en dette du client : il le réglera à sa prochaine visite.",
+                                   sale.montantPaye > 0 ? "Paiement partiel enregistré" : "Vente à crédit enregistrée"};
         const auto goOn = closeWith(context, SaleResultChoice::nouvelle);
         const std::vector<AppButton> ways{{.label = "Facture et détail",
                                            .look = ButtonLook::Outline,

@@ -8,7 +8,6 @@
 
 namespace {
 
-QString withSign(qint64 net) { return (net < 0 ? "−" : "+") + formatMoney(std::abs(double(net))); }
 QString soldText(const ModelResult& model) { return formatCount(model.vendus) + " vendu(s)"; }
 
 struct BestModelCard {
@@ -22,7 +21,7 @@ struct BestModelCard {
             Column{.gap = 2,
                    .children = {Text{"Votre meilleur modèle", small},
                                 Text{model.produit, {.size = theme.text.large, .weight = 700, .maxLines = 2}},
-                                Text{soldText(model) + " · " + withSign(model.net), gained}}};
+                                Text{soldText(model) + " · " + formatSignedMoney(double(model.net)), gained}}};
         return BorderedCard{
             .isHighlighted = true,
             .child = Row{.gap = gap16, .children = {Icon{"trophy", 24, theme.accent}, Expanded{texts}}}};
@@ -38,7 +37,7 @@ struct ModelRow {
         const QString parts = "+" + formatMoneyCompact(model.gagne) + " / −" + formatMoneyCompact(model.perdu);
         return RecordListRow{.title = model.produit,
                              .subtitle = details.join(" · "),
-                             .amount = withSign(model.net),
+                             .amount = formatSignedMoney(double(model.net)),
                              .amountColor = model.net < 0 ? themeOf(context).destructive : QColor{},
                              .badge = model.perdu > 0 ? parts : QString{}};
     }

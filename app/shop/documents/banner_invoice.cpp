@@ -151,7 +151,7 @@ PdfPart articles(const TemplateInvoice& form, const TemplatePage& page) {
     }
     PdfPart body = columnsRuled(pdfColumn(lines), shares, QPen{Qt::black, 0.9});
     if (!form.picture.isNull()) body = watermarked(body, pictureMark(form.picture, {160, 160}));
-    return pdfColumn({ruledLine(heading, {"Q T E", "D E S I G N A T I O N", "P. UNIT.", "P. TOTAL"}), body});
+    return pdfColumn({ruledLine(heading, {"Q T É", "D É S I G N A T I O N", "P. UNIT.", "P. TOTAL"}), body});
 }
 
 PdfPart framedBlock(const TemplateInvoice& form, const TemplatePage& page) {
@@ -181,8 +181,7 @@ PdfPart closing(const TemplateInvoice& form) {
     std::vector<PdfPart> lines;
     if (!form.remarks.isEmpty())
         lines = {pdfRow({{pdfText(form.remarks, {.size = 8, .isItalic = true}), 270}}), pdfGap(8)};
-    lines.push_back(
-        amountInWordsRow("Arrêtée la Présente Facture à la somme de : ", {.size = 10, .isItalic = true}, form.invoice));
+    lines.push_back(amountInWordsRow(sumLead(form.invoice), {.size = 10, .isItalic = true}, form.invoice));
     return pdfRow({upright("REMARQUES", {.size = 9, .isBold = true, .color = red}), gapCell(6), {pdfColumn(lines)}});
 }
 

@@ -66,7 +66,7 @@ PdfPart customer(const FactureModel& invoice) {
     const ClientFacture known = invoiceCustomer(invoice).value_or(ClientFacture{});
     constexpr QChar leftToRight{0x200E};  // without this mark, an Arabic name in front reverses the number
     const QString phone = known.telephone.value_or(QString{});
-    return pdfRow({labelCell("M. ", {.size = 10}),
+    return pdfRow({labelCell("M./Mme ", {.size = 10}),
                    {underlined(pdfText(joinKnown({known.nom, phone.isEmpty() ? phone : leftToRight + phone}),
                                        {.size = 10, .maxLines = 1}))},
                    labelCell(invoice.isFullyPaid() ? " " : " DOIT", {.size = 10})},
@@ -94,7 +94,7 @@ PdfPart articles(const TemplateInvoice& form, const TemplatePage& page) {
     const RuledLine line{
         .height = 25, .shares = shares, .aligns = {middle, left, right, right}, .style = {.size = 8.5, .maxLines = 2}};
     std::vector<PdfPart> lines{
-        underlined(ruledLine(heading, {"Quantité", "D e s i g n a t i o n", "P. Unitaire", "P. Total"}), brandLine)};
+        underlined(ruledLine(heading, {"Quantité", "D é s i g n a t i o n", "P. Unitaire", "P. Total"}), brandLine)};
     for (const QStringList& texts : page.lines)
         lines.push_back(underlined(ruledLine(line, texts), lines.size() == page.lines.size() ? brandLine : dottedLine));
     return pdfColumn(
@@ -129,10 +129,9 @@ PdfPart layout(const TemplateInvoice& form, const TemplatePage& page) {
                                pdfGap(4),
                                framed(form, articles(form, page))};
     if (page.isLast())
-        parts.insert(parts.end(),
-                     {settlementLine(form.invoice), pdfGap(12),
-                      amountInWordsRow("Arrêtée la présente facture à la somme de : ", {.size = 10}, form.invoice),
-                      pdfGap(12), remarks(form.remarks)});
+        parts.insert(parts.end(), {settlementLine(form.invoice), pdfGap(12),
+                                   amountInWordsRow(sumLead(form.invoice), {.size = 10}, form.invoice), pdfGap(12),
+                                   remarks(form.remarks)});
     return pdfColumn(parts);
 }
 

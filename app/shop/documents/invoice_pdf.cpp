@@ -104,6 +104,11 @@ QString articleText(const ArticleFacture& article) {
     return color.isEmpty() ? articleName(article) : articleName(article) + " (" + color + ")";
 }
 
+QString sumLead(const FactureModel& invoice) {
+    const char* what = invoice.type == u"recu" ? "Arrêté le présent reçu" : "Arrêtée la présente facture";
+    return what + QString{" à la somme de : "};
+}
+
 QString sumInWords(const FactureModel& invoice) {
     static const QRegularExpression round{"(million|milliard)s?$"};
     const QString sum = amountInWordsCapitalised(invoice.total);

@@ -22,6 +22,7 @@ std::optional<QColor> invoiceBrandColor(const FactureModel& invoice);
 const std::optional<ClientFacture>& invoiceCustomer(const FactureModel& invoice);
 QString articleName(const ArticleFacture& article);
 QString articleText(const ArticleFacture& article);  // iPhone 13 (Noir)
+QString sumLead(const FactureModel& invoice);        // Arrêté le présent reçu à la somme de
 QString sumInWords(const FactureModel& invoice);     // Deux cent mille francs CFA
 
 // The texts of a shop's template.

@@ -77,7 +77,7 @@ PdfPart plainTotalsColumn(const FactureModel& invoice, const std::optional<QColo
     const auto add = [&lines](const QString& label, const QString& value) {
         lines.push_back(totalLine(label, value, {.size = 9, .color = textGrey}, {.size = 10}));
     };
-    if (invoice.remise > 0) add("Remise", "- " + pdfAmountText(invoice.remise));
+    if (invoice.remise > 0) add("Remise", "− " + pdfAmountText(invoice.remise));
     if (invoice.taxe > 0) add("Taxe", "+ " + pdfAmountText(invoice.taxe));
     lines.push_back(totalLine("Total", pdfAmountText(invoice.total), {.size = 11, .isBold = true},
                               {.size = 12, .isBold = true, .color = brand.value_or(Qt::black)}));
@@ -117,8 +117,8 @@ PdfDocument plainInvoice(const FactureModel& invoice, const QImage& picture) {
     document.add(
         pdfColumn({plainHeader(invoice, picture), ruleBelowHeader(brand), plainClientBox(invoice), pdfGap(20)}));
     for (PdfStrip& row : plainLinesTable(invoice, brand)) document.strips.push_back(std::move(row));
-    const PdfPart inWords = pdfParagraph({{"Arrêtée la présente facture à la somme de : ", {.size = 9}},
-                                          {sumInWords(invoice), {.size = 9, .isBold = true}}});
+    const PdfPart inWords =
+        pdfParagraph({{sumLead(invoice), {.size = 9}}, {sumInWords(invoice), {.size = 9, .isBold = true}}});
     const PdfPart closing = pdfColumn({pdfGap(16), plainTotalsColumn(invoice, brand), pdfGap(14), inWords});
     document.strips.push_back({.part = closing, .followsPrevious = true});
     addNotes(document, invoice.notes.value_or(QString{}));

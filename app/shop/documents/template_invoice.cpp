@@ -99,7 +99,7 @@ PdfPart settlementLine(const FactureModel& invoice) {
     if (invoice.remise > 0) texts += "Remise " + pdfAmountText(invoice.remise);
     if (invoice.taxe > 0) texts += "Taxe " + pdfAmountText(invoice.taxe);
     const qint64 exchanged = invoice.exchanged(), rest = invoice.amountDue();
-    if (exchanged > 0 || rest > 0 || invoice.type == u"recu") texts += "Payé " + pdfAmountText(invoice.montantPaye);
+    if (!invoice.isQuotation()) texts += "Payé " + pdfAmountText(invoice.montantPaye);
     if (exchanged > 0) texts += "Repris en échange " + pdfAmountText(exchanged);
     if (rest > 0) texts += "Reste " + pdfAmountText(rest);
     if (texts.isEmpty()) return pdfGap(0);

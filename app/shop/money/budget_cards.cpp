@@ -12,7 +12,7 @@
 #include "app/shop/services/statistics.h"
 
 QString kindOf(const CashBoxModel& box) {
-    if (box.isForPhones()) return "Votre budget : argent et stock";
+    if (box.isForPhones()) return "L’argent de vos téléphones";
     return box.isForProfits() ? "Marges et à-côtés" : "Votre caisse";
 }
 

@@ -138,7 +138,7 @@ View paymentRow(const Context& page, const PaiementModel& payment) {
         .subtitle = joinKnown({payment.client ? origin : QString{}, formatRelativeTime(payment.date()),
                                reference.isEmpty() ? reference : "réf. " + reference},
                               " - "),
-        .amount = (payment.isIncoming() ? "+ " : "- ") + formatMoney(payment.montant),
+        .amount = (payment.isIncoming() ? "+ " : "− ") + formatMoney(payment.montant),
         .amountColor = payment.isCancelled()  ? theme.mutedText
                        : payment.isIncoming() ? theme.accent
                                               : theme.destructive,

@@ -5,10 +5,7 @@
 #include "app/kit/screen.h"
 #include "app/shop/services/cash.h"
 
-QString movedMoney(qint64 amount, bool isHidden) {
-    if (isHidden) return "••••";
-    return (amount < 0 ? "−" : "+") + formatMoney(std::abs(double(amount)));
-}
+QString movedMoney(qint64 amount, bool isHidden) { return isHidden ? "••••" : formatSignedMoney(double(amount)); }
 
 View MoneyRow::build(Context& context) const {
     const Theme& theme = themeOf(context);

@@ -14,7 +14,7 @@ namespace {
 
 Task<void> addClient(Context page) {
     const auto client = co_await showClientForm(page);
-    if (client) showToast(page, {client->nom + " enregistré."});
+    if (client) showToast(page, {"Client enregistré : " + client->nom + "."});
 }
 
 Task<void> copyToPhone(Context page) {

@@ -70,11 +70,11 @@ struct BalanceTiles {
         const auto [receivable, receivables, owed, owedOnes] = knownBalances(context);
         return FigureTilesRow{.tiles = {{.label = "On vous doit",
                                          .value = formatMoneyCompact(receivable),
-                                         .caption = countOrBlank(receivables, "client(s)"),
+                                         .caption = countOrBlank(receivables, "ouverte(s)"),
                                          .tone = receivable > 0.0 ? FigureTone::Accent : FigureTone::Neutre},
                                         {.label = "Vous devez",
                                          .value = formatMoneyCompact(owed),
-                                         .caption = countOrBlank(owedOnes, "fournisseur(s)"),
+                                         .caption = countOrBlank(owedOnes, "ouverte(s)"),
                                          .tone = owed > 0.0 ? FigureTone::Alerte : FigureTone::Neutre}}};
     }
 };

@@ -80,7 +80,7 @@ class SupplierForm::State final : public ViewState<SupplierForm> {
 
 Task<void> openForm(Context page, std::optional<Supplier> supplier) {
     const auto name = co_await showAdaptiveSheet<QString>(page, SupplierForm{std::move(supplier)});
-    if (name) showToast(page, {*name + " enregistré."});
+    if (name) showToast(page, {"Fournisseur enregistré : " + *name + "."});
 }
 
 // --- what can be done with one

@@ -231,7 +231,7 @@ class AlertThresholdForm::State : public ViewState<AlertThresholdForm> {
 
     View build(Context&) override {
         return FormSheet{.title = "Seuil d’alerte",
-                         .subtitle = "En dessous de cette quantité, Tolvi vous prévient le matin.",
+                         .subtitle = "À cette quantité ou en dessous, Tolvi vous prévient le matin.",
                          .fields = {LabelledTextField{.label = "Quantité minimale",
                                                       .control = quantity_,
                                                       .help = "0 : pas d’alerte pour cette référence.",

@@ -14,7 +14,7 @@ TableName modelName(Article article) {
     const ProduitModel& product = *article.produit;
     const QString notes = joinKnown({storageText(product.stockage, product.uniteStockage), product.couleur});
     const QString brand = product.marque ? product.marque->nom : QString{};
-    const bool isNamed = product.nom.startsWith(brand, Qt::CaseInsensitive);
+    const bool isNamed = product.nom.contains(brand, Qt::CaseInsensitive);
     return {isNamed ? product.nom : brand + ' ' + product.nom, notes};
 }
 

@@ -235,10 +235,10 @@ TEST_F(QrSignIn, OpensTheSessionThatAPhoneHasValidated) {
     EXPECT_TRUE(pollsAgain());
     app.service.dropConnection();
     EXPECT_TRUE(pollsAgain());
-    EXPECT_TRUE(app.shows("Connexion au serveur perdue, nouvel essai…"));
+    EXPECT_TRUE(app.shows("Connexion à Tolvi perdue, nouvel essai…"));
     app.service.behave();
     EXPECT_TRUE(pollsAgain());
-    EXPECT_TRUE(app.hides("Connexion au serveur perdue, nouvel essai…"));
+    EXPECT_TRUE(app.hides("Connexion à Tolvi perdue, nouvel essai…"));
 
     server::World& world = app.service.world();
     world.qrTickets.clear();  // the code has expired

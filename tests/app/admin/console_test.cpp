@@ -36,7 +36,7 @@ TEST(Console, FiguresLoadAgainAfterAFailureAndMayBeMissing) {
         app.signIn(logins::administrator);
         app.open(location);
         if (*link) app.tap(link);
-        EXPECT_TRUE(app.shows("Le serveur a un problème."));
+        EXPECT_TRUE(app.shows("Tolvi a une panne."));
         app.service.behave();
         app.service.answerInstead("{}", line);
         app.tap("Réessayer");

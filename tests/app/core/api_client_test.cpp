@@ -115,7 +115,7 @@ TEST_F(ApiClientTest, EveryFailureTellsTheUserWhatHappened) {
 
     const std::pair<std::function<void()>, QString> troubles[]{
         {[this] { service.failWith(404); }, "Cette demande est refusée. [404]"},
-        {[this] { service.failWith(503); }, "Le serveur a un problème. [503]"},
+        {[this] { service.failWith(503); }, "Tolvi a une panne. [503]"},
         {[this] { service.answerInstead("<html>"); }, "Une erreur est survenue."},
         {[this] { service.answerInstead(QByteArray(100'000, '[') + QByteArray(100'000, ']')); },
          "Une erreur est survenue."},

@@ -203,7 +203,7 @@ TEST(Shell, TheOfflineNoticeSaysHowOldTheDataIs) {
         {DateTime::local(2026, 12, 3, 8, 0), "Hors ligne — données du 03/12 08:00"},
         {DateTime::local(2026, 12, 6, 8, 0), "Hors ligne — données du 06/12 08:00"}};
     for (const auto& [date, text] : cases) EXPECT_EQ(offlineBannerText({true, now(), date}), text);
-    EXPECT_EQ(offlineBannerText({true, now(), now(), LineTrouble::OfService}), "Panne du serveur — données de 00:01");
+    EXPECT_EQ(offlineBannerText({true, now(), now(), LineTrouble::OfService}), "Panne de Tolvi — données de 00:01");
 
     ShopApp app;
     app.waitForAnswers();
@@ -217,7 +217,7 @@ TEST(Shell, TheOfflineNoticeSaysHowOldTheDataIs) {
     app.service.failWith(503);
     app.open("/ventes");
     ShopApp::pass(clock, 3s);  // it may be a part of the service
-    EXPECT_TRUE(app.shows("Le serveur a un problème"));
+    EXPECT_TRUE(app.shows("Tolvi a une panne"));
 }
 
 TEST(Shell, WhoComesBackByTheBottomBarIsNotOnTheWayToTheNextPage) {

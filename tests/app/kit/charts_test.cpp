@@ -46,7 +46,7 @@ TEST(Charts, ADayIsReadByPointerAndByKeyboardAndIsSaid) {
         EXPECT_TRUE(app.hides(lossOfTheMiddle));
 
         app.tabTo("Ventes");
-        EXPECT_EQ(news(app), "1 mars 2026, Chiffre 0 F, Bénéfice 0 F") << "the latest day first";
+        EXPECT_EQ(news(app), "1er mars 2026, Chiffre 0 F, Bénéfice 0 F") << "the latest day first";
         app.press("Right, Left");
         EXPECT_EQ(news(app), "28 février 2026, Chiffre 250 000 F, Bénéfice -12 000 F");
         EXPECT_TRUE(app.shows(lossOfTheMiddle));

@@ -41,7 +41,7 @@ TEST(DateField, IsPickedFromAMonthOrTyped) {
     open("27 févr. 2026");
     app.type("12/04/2030");
     app.press("Return");
-    EXPECT_TRUE(app.shows("Du 2 mars 2024 au 2 mars 2026."));
+    EXPECT_TRUE(app.shows("Choisissez une date entre le 2 mars 2024 et le 2 mars 2026."));
     app.press("Ctrl+A");
     app.type("2/3");
     app.press("Return");

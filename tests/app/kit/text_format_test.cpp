@@ -50,7 +50,7 @@ TEST(TextFormat, WritesDates) {
     const DateTime yesterday = DateTime::local(2025, 12, 4, 23, 59);
     EXPECT_EQ(formatDateDayMonthYear(yesterday), "4 déc. 2025");
     EXPECT_EQ(formatDateDayMonthYear(QDate{2025, 7, 14}), "14 juil. 2025");
-    EXPECT_EQ(formatLongDateFr(QDate{2025, 2, 1}), "1 février 2025");
+    EXPECT_EQ(formatLongDateFr(QDate{2025, 2, 1}), "1er février 2025");
     EXPECT_EQ(formatLongDateFr(std::nullopt), "—");
     EXPECT_EQ(formatClockTime(DateTime::local(2025, 1, 1, 9, 5)), "09:05");
     EXPECT_EQ(daysFromToday(yesterday), 1);

@@ -103,10 +103,10 @@ TEST(Messages, AreSentOnceWhateverTheLineDoes) {
     app.service.failWith(500, "POST", 1);
     app.type("Passe demain.");
     app.press("Return");
-    EXPECT_TRUE(app.shows("Le serveur a un problème."));
+    EXPECT_TRUE(app.shows("Tolvi a une panne."));
     EXPECT_EQ(countSaid(app, "Passe demain."), 1) << "the same words as before, and not sent yet";
     app.tap("Réessayer");
-    EXPECT_TRUE(app.hides("Le serveur a un problème."));
+    EXPECT_TRUE(app.hides("Tolvi a une panne."));
     EXPECT_TRUE(app.waitUntil([&] { return countSaid(app, "Passe demain.") == 2; }));
 }
 
@@ -306,7 +306,7 @@ TEST(Messages, KeepTheFileThatFailedForTheNextAttempt) {
         app.service.failWith(500, request, 1);
         app.tap("Joindre un fichier");
         app.tap("Document…");
-        EXPECT_TRUE(app.shows("Le serveur a un problème."));
+        EXPECT_TRUE(app.shows("Tolvi a une panne."));
     };
     app.open("/messagerie");
     app.tap("…Ousmane Diémé…");
@@ -319,7 +319,7 @@ TEST(Messages, KeepTheFileThatFailedForTheNextAttempt) {
     fail();
     app.tap("Retirer ce message");
     app.tap("Retirer");
-    EXPECT_TRUE(app.hides("Le serveur a un problème."));
+    EXPECT_TRUE(app.hides("Tolvi a une panne."));
 }
 
 TEST(Messages, AreShownAsTheyWereWrittenAndReadNoFileOfThisComputer) {
@@ -455,7 +455,7 @@ TEST(Support, AnswersThoseWhoNeverWroteToItToo) {
     app.service.failWith(503, "POST /messagerie/support", 1);
     app.open("/messagerie");
     EXPECT_TRUE(app.shows("Aucune conversation"));
-    app.tap("Support Tolvi, Le serveur a un problème.");
+    app.tap("Support Tolvi, Tolvi a une panne.");
     app.tap("Support Tolvi, Une question, un souci ? Écrivez-nous ici.");
     app.type("Écrire un message", "Et puis");
     app.tap("Faire une vente");

@@ -119,7 +119,7 @@ TEST(Orders, TheReasonOfARefusalThatFailedIsKept) {
     app.tap("Refuser");
     app.type("Motif (facultatif)", "Plus en stock");
     app.press("Return");
-    EXPECT_TRUE(app.shows("Le serveur a un problème."));
+    EXPECT_TRUE(app.shows("Tolvi a une panne."));
     EXPECT_TRUE(app.waitUntil([&] { return app.isEnabled("Refuser"); }));
     app.tap("Refuser");
     EXPECT_EQ(app.valueOf("Motif (facultatif)"), "Plus en stock");

@@ -140,7 +140,7 @@ TEST(VoiceNotes, StayUntilTheyAreSent) {
     talk.app.service.failWith(500, "POST", 1);
     talk.record(3s);
     talk.tap("Envoyer le vocal");
-    EXPECT_TRUE(talk.app.shows("Le serveur a un problème."));
+    EXPECT_TRUE(talk.app.shows("Tolvi a une panne."));
     EXPECT_TRUE(talk.app.shows("Vocal"));
     talk.tap("…Adja Sy…");
     EXPECT_TRUE(talk.app.shows("Merci, bien reçu."));

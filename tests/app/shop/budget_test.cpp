@@ -143,7 +143,7 @@ TEST(Budget, TheHistoryGrowsOnDemandAndLosesNothingWhenThatFails) {
     EXPECT_TRUE(app.shows("AUJOURD’HUI"));
     app.service.failWith(503, "GET /budget/historique", 1);
     app.tap("Voir plus");
-    EXPECT_TRUE(app.shows("Le serveur a un problème."));
+    EXPECT_TRUE(app.shows("Tolvi a une panne."));
     EXPECT_EQ(known(), 20);
     app.tap("Voir plus");
     EXPECT_TRUE(app.waitUntil([&] { return known() == 40; }));
@@ -306,7 +306,7 @@ TEST(Budget, ProfitsAreTheOwnersToKnow) {
         EXPECT_EQ(boxes.coffre, inBoxes) << "the profits would be the rest";
         EXPECT_TRUE(app.shows(formatMoney(inBoxes)));
         app.tap("Téléphones");
-        EXPECT_TRUE(app.shows("Votre budget : argent et stock"));
+        EXPECT_TRUE(app.shows("L’argent de vos téléphones"));
         EXPECT_TRUE(app.hides("Prix d’achat de la vente…"));
         EXPECT_TRUE(app.shows("Les mouvements que Tolvi fait lui-même sont réservés à votre patron."));
     }

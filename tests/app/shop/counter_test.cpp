@@ -136,7 +136,7 @@ TEST(Counter, ABasketIsMixedPricedDiscountedAndPaidInPart) {
     EXPECT_TRUE(app.shows("Reste dû : 117 366 F, en dette du client."));
     app.service.failWith(500, "POST /ventes", 1);
     app.press("Return");
-    EXPECT_TRUE(app.shows("Le serveur a un problème."));
+    EXPECT_TRUE(app.shows("Tolvi a une panne."));
     app.press("F2, Return");  // the client has paid as before
     EXPECT_TRUE(app.shows("Vente enregistrée : …"));
 
@@ -561,7 +561,7 @@ TEST(Counter, NothingIsSoldTwiceOrLostWhenTheServiceFails) {
     const auto unreadable = [](LocalService& service, const QString& line) { service.answerInstead("<html>", line); };
     const char *nothing = nullptr, *unreachable = "Impossible de joindre Tolvi. Vérifiez votre connexion.",
                *lost = "La connexion a coupé : rien n’a été enregistré. Réessayez.",
-               *failure = "Le serveur a un problème.", *unclear = "Une erreur est survenue.";
+               *failure = "Tolvi a une panne.", *unclear = "Une erreur est survenue.";
     struct {
         const char* line;
         std::function<void(LocalService& service, const QString& line)> goesWrong;
@@ -693,7 +693,7 @@ TEST(SaleForm, TellsWhyTheStockIsntThereToChooseFrom) {
     app.open("/ventes");
     app.tap("Nouvelle vente");
     app.tap("Choisir dans le stock");
-    EXPECT_TRUE(app.shows("Le serveur a un problème."));
+    EXPECT_TRUE(app.shows("Tolvi a une panne."));
     app.service.behave();
     app.tap("Réessayer");
     EXPECT_TRUE(app.shows("Dans votre stock"));

@@ -110,7 +110,7 @@ TEST(Documents, ALongInvoiceGoesOnOverThePagesAndLosesNothing) {
     for (int i = 0; i < 80; ++i) EXPECT_TRUE(text.contains(QString::number(356938035600000 + i))) << i;
     for (const char* part :
          {"FACTURE", "F-2026-0042", "5 mars 2025", "Jamm Mobile", "Rue 10 - Médina, Dakar", "Aïssatou N’Diaye-Sène",
-          "Écran n°0 (Noir)", "Remise - 15 000 F", "Taxe + 7 500 F", "Total 1 250 000 F", "Payé 1 000 000 F",
+          "Écran n°0 (Noir)", "Remise − 15 000 F", "Taxe + 7 500 F", "Total 1 250 000 F", "Payé 1 000 000 F",
           "Reste dû 250 000 F", "la somme de : Un million deux cent cinquante mille francs CFA", "Garantie : 3 mois.",
           "page 3 / 3"})
         EXPECT_TRUE(text.contains(part)) << part << " in\n" << qPrintable(text);
@@ -208,7 +208,7 @@ TEST(Documents, AnInvoiceIsDrawnWithWhateverIsKnown) {
     EXPECT_FALSE(text.contains("Reste dû"));
     const FactureModel exchanged{.total = 195'000, .montantPaye = 120'000, .resteAPayer = 0};
     EXPECT_TRUE(
-        textInPdf(buildInvoicePdf(exchanged, {})).contains("Payé 120 000 F Repris en échange 75 000 F Arrêtée"));
+        textInPdf(buildInvoicePdf(exchanged, {})).contains("Payé 120 000 F Repris en échange 75 000 F Arrêté"));
 }
 
 TEST(Documents, AreFoundPrintedAndShared) {

@@ -104,7 +104,7 @@ TEST(Journal, AFreePaymentIsRecordedOnceWithAllThatWasTyped) {
 TEST(Journal, ANarrowWindowShowsItsLinesAndCancelsThem) {
     JournalApp app{{420, 800}};
     EXPECT_TRUE(app.shows("Créance"));
-    EXPECT_TRUE(app.shows("- 5 000 F"));
+    EXPECT_TRUE(app.shows("− 5 000 F"));
     app.tap("Sorties");
     app.tap("Décaissement");
     app.service.dropConnection("GET");

@@ -65,7 +65,7 @@ TEST_F(PhoneContacts, FillInAClientOrAreRecordedTogether) {
     EXPECT_TRUE(app.shows("2 ajouté(s). Pas ajouté(s) :\nawa Ndao : …"));
     app.tap("Depuis mes contacts");
     choose({"763000002", "333000003"});
-    EXPECT_TRUE(app.shows("awa Ndao enregistré."));
+    EXPECT_TRUE(app.shows("Client enregistré : awa Ndao."));
     const auto& clients = app.service.world().shops.front().clients;
     for (const char* name : {"Zeynab Ba", "763000004", "awa Ndao"})
         EXPECT_TRUE(std::ranges::any_of(clients, [&](const auto& client) { return client.name == name; })) << name;
@@ -94,7 +94,7 @@ TEST_F(PhoneContacts, NameASupplier) {
     app.tap("Nouveau fournisseur");
     app.tap("Depuis mes contacts");
     choose({"Zeynab Ba", "763000004"});
-    EXPECT_TRUE(app.shows("Zeynab Ba enregistré."));
+    EXPECT_TRUE(app.shows("Fournisseur enregistré : Zeynab Ba."));
     EXPECT_TRUE(app.shows("763000004"));
 
     app.open("/dettes/nouvelle");

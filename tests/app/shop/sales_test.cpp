@@ -167,14 +167,14 @@ TEST(Sales, NothingIsShownAsDoneThatIsNot) {
         isGone ? app.service.dropConnection() : app.service.failWith(500);
         app.tap("Annuler la vente");
         app.tap("Annuler la vente");
-        EXPECT_TRUE(app.shows(isGone ? "Impossible de joindre Tolvi. …" : "Le serveur a un problème."));
+        EXPECT_TRUE(app.shows(isGone ? "Impossible de joindre Tolvi. …" : "Tolvi a une panne."));
         EXPECT_TRUE(app.shows("À encaisser"));
 
         app.tap("Encaisser…");
         app.type("Montant", "1000");
         app.tap("Enregistrer le paiement");
         app.waitForAnswers();
-        EXPECT_TRUE(app.shows(isGone ? "Impossible de joindre Tolvi. …" : "Le serveur a un problème."));
+        EXPECT_TRUE(app.shows(isGone ? "Impossible de joindre Tolvi. …" : "Tolvi a une panne."));
         EXPECT_EQ(app.valueOf("Montant"), "1.000");
         app.service.behave();
         app.tap("Enregistrer le paiement");

@@ -137,7 +137,7 @@ TEST(Statistics, AStatementThatCantBeReadWholeIsNotPrinted) {
     app.tap("3 derniers mois");
     app.service.failWith(500, "GET /ventes", 1);
     app.tap("Relevé");
-    EXPECT_TRUE(app.shows("Le serveur a un problème."));
+    EXPECT_TRUE(app.shows("Tolvi a une panne."));
     EXPECT_TRUE(app.printed.is_null());
     EXPECT_TRUE(app.printStatement().contains("RELEVÉ D’OPÉRATIONS"));
 }
@@ -156,7 +156,7 @@ TEST(Statistics, AStatementTellsEverySaleOnItsPages) {
     const QString text = textInPdf(buildStatement(statement));
     for (int i = 0; i < 400; ++i)
         if (i != 7) EXPECT_TRUE(text.contains(QString{"Comptoir (V-%1)"}.arg(i))) << i;
-    for (const char* part : {"Moussa Ndoye RELEVÉ D’OPÉRATIONS", "Du 1 décembre 2025 au 31 décembre 2025",
+    for (const char* part : {"Moussa Ndoye RELEVÉ D’OPÉRATIONS", "Du 1er décembre 2025 au 31 décembre 2025",
                              "- Comptoir (V-8) 1 000 000 F 1 250 000 F 250 000 F",
                              "Total 400 ventes 400 000 000 F 500 000 000 F 100 000 000 F"})
         EXPECT_TRUE(text.contains(part)) << part << " in\n" << qPrintable(text);

@@ -21,7 +21,7 @@ TEST(Suppliers, AreNotedOncePutRightCalledAndDeleted) {
     app.type("Téléphone", "77 000 11 22");
     app.service.cutAnswer("POST", 1);
     app.press("Return");
-    EXPECT_TRUE(app.shows("Grossiste Touba enregistré."));
+    EXPECT_TRUE(app.shows("Fournisseur enregistré : Grossiste Touba."));
 
     app.tap("Grossiste Touba");
     EXPECT_TRUE(app.shows("Aucun achat noté pour l’instant"));
