@@ -23,7 +23,7 @@ View roomy(const QString& error, View field) {
 
 // The field for the number of one of the line's devices.
 struct BasketLineImeiField {
-    SaleFormState* sale;
+    OpenSale* sale;
     TextControl text;
     int index;
     std::optional<DeviceCode> code;

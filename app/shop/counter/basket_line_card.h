@@ -1,10 +1,10 @@
 #pragma once
 
-#include "app/shop/counter/sale_form_state.h"
+#include "app/shop/counter/open_sale.h"
 
 // One line of the counter's basket: what it comes to, and unfolded its quantity, price and numbers.
 struct BasketLineCard {
-    SaleFormState* sale;
+    OpenSale* sale;
     BasketLine line;
     bool isOpen = false, isExchanged = false, marksMissingPrice = false;
     std::shared_ptr<Context> target = {};  // gets the card's context, for scrolling to it

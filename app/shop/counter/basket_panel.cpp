@@ -13,7 +13,7 @@ namespace {
 constexpr double panelPadding = gap12;
 
 struct BasketHeader {
-    SaleFormState* sale;
+    OpenSale* sale;
     qint64 units = 0;
     bool canClear = false;
     bool operator==(const BasketHeader&) const = default;
@@ -40,7 +40,7 @@ struct BasketHeader {
 };
 
 struct ClientBlock {
-    SaleFormState* sale;
+    OpenSale* sale;
     std::optional<ClientModel> client;
     bool isMissing = false;
     bool operator==(const ClientBlock&) const = default;
@@ -87,7 +87,7 @@ struct EmptyBasket {
 };
 
 struct TradeInRows {
-    SaleFormState* sale;
+    OpenSale* sale;
     std::vector<TradeInPhone> phones;
     bool canAdd = false;
     bool operator==(const TradeInRows&) const = default;
@@ -140,7 +140,7 @@ struct SummaryRow {
 };
 
 struct CheckoutButton {
-    SaleFormState* sale;
+    OpenSale* sale;
     qint64 net = 0;
     bool isEmpty = false, isBusy = false, isLookedFor = false;
     bool operator==(const CheckoutButton&) const = default;
@@ -182,7 +182,7 @@ struct CheckoutButton {
 }  // namespace
 
 class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
-    SaleFormState& sale() const { return *view().sale; }
+    OpenSale& sale() const { return *view().sale; }
     const SaleDraft& draft() const { return sale().draft(); }
 
     void showNewest() {

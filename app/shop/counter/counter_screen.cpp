@@ -10,16 +10,16 @@
 #include "app/shop/counter/sale_sheets.h"
 
 class CounterScreen::State : public ViewState<CounterScreen> {
-    Task<void> showResult(SaleFormState* next, VenteModel sale) {
+    Task<void> showResult(OpenSale* next, VenteModel sale) {
         if (!isUppermost(context())) co_return;  // on another page, a notice has told the result already
         const auto scan = [next, page = context()](const QString& code) {
-            if (page.isShown()) next->phones.scan(code);
+            if (page.isShown()) next->phones.add(code);
         };
         const auto choice = co_await openSaleResult(context(), sale, scan);
         if (choice == SaleResultChoice::voir && isShown()) co_await openSaleDetail(context(), sale.id);
     }
 
-    static View counter(SaleFormState& sale) {
+    static View counter(OpenSale& sale) {
         const auto halves = [&sale](Context&, QSizeF room) -> View {
             constexpr double usualBasket = 400, leastBasket = 320, leastGrid = 260;
             const double width = std::clamp(room.width() - gap16 - leastGrid, leastBasket, usualBasket);
@@ -28,20 +28,20 @@ class CounterScreen::State : public ViewState<CounterScreen> {
             return Row{.gap = gap16, .across = Across::Stretch, .children = {Expanded{ProductGrid{&sale}}, basket}};
         };
         const View page = Box{.padding = {pageMargin, gap16, pageMargin, 0}, .child = Measured{halves}};
-        return ScanListener{[&sale](const QString& code) { sale.phones.scan(code); },
+        return ScanListener{[&sale](const QString& code) { sale.phones.add(code); },
                             Shortcuts{{{Qt::Key_F2, [&sale] { sale.checkOut(); }}}, lockedWhile(sale.isBusy(), page)}};
     }
 
     // A wide window shows the articles beside the form, a narrow one only the form.
-    static View shown(SaleFormState& sale) {
+    static View shown(OpenSale& sale) {
         return UnsavedInputGuard{.child = isWideLayout(sale.context()) ? counter(sale) : saleFormPage(sale),
                                  .holds = sale.isBegun(),
                                  .question = giveUpQuestion(sale.form().isInDoubt())};
     }
 
     View build(Context&) override {
-        return SaleInProgress{.look = shown, .onRecorded = [this](SaleFormState& next, const VenteModel& sale) {
-                                  if (!next.phones.takeScansMeanwhile()) start(showResult(&next, sale));
+        return SaleInProgress{.look = shown, .onRecorded = [this](OpenSale& next, const VenteModel& sale) {
+                                  start(showResult(&next, sale));
                               }};
     }
 };

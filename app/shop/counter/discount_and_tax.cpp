@@ -61,7 +61,7 @@ View DiscountTaxBlock::build(Context& context) const {
     return Column{.gap = gap12, .children = {amount, tax, sums}};
 }
 
-View discountSection(SaleFormState& sale) {
+View discountSection(OpenSale& sale) {
     const SaleDraft& draft = sale.draft();
     const SaleTotals totals = saleFormTotals(draft);
     const QString discount = totals.discount > 0 ? "Remise " + formatMoney(totals.discount) : QString{};

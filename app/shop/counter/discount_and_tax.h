@@ -1,14 +1,14 @@
 #pragma once
 
-#include "app/shop/counter/sale_form_state.h"
+#include "app/shop/counter/open_sale.h"
 
 // What is taken off a sale, and the tax on it.
 struct DiscountTaxBlock {
-    SaleFormState* sale;
+    OpenSale* sale;
     SaleTotals totals;
     bool isInPercent = true;
     QString error = {};
     bool operator==(const DiscountTaxBlock&) const = default;
     View build(Context& context) const;
 };
-View discountSection(SaleFormState& sale);  // the same, folded away until it is wanted
+View discountSection(OpenSale& sale);  // the same, folded away until it is wanted

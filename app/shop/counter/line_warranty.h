@@ -1,10 +1,10 @@
 #pragma once
 
-#include "app/shop/counter/sale_form_state.h"
+#include "app/shop/counter/open_sale.h"
 
 // The free warranty that goes out with a line.
 struct LineWarrantyButton {
-    SaleFormState* sale;
+    OpenSale* sale;
     BasketLine line;
     bool operator==(const LineWarrantyButton&) const = default;
     View build(Context& context) const;

@@ -19,7 +19,7 @@ constexpr double tileHeight = 236, widestTile = 190, gapBetweenTiles = gap12, be
 using Sellable = std::shared_ptr<const SellableArticle>;
 
 struct ProductTile {
-    SaleFormState* sale;
+    OpenSale* sale;
     Sellable sellable;
     bool operator==(const ProductTile&) const = default;
     class State;
@@ -109,7 +109,7 @@ struct WaitingTiles {
 };
 
 struct TileRows {
-    SaleFormState* sale;
+    OpenSale* sale;
     SellableArticles articles;
 
     View build(Context&) const {

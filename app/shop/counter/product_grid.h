@@ -1,10 +1,10 @@
 #pragma once
 
-#include "app/shop/counter/sale_form_state.h"
+#include "app/shop/counter/open_sale.h"
 
 // The counter's left half: everything that can be sold, to be clicked into the basket.
 struct ProductGrid {
-    SaleFormState* sale;
+    OpenSale* sale;
     bool operator==(const ProductGrid&) const = default;
     class State;
     static OpenedPart open();

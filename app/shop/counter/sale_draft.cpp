@@ -38,13 +38,6 @@ SaleDraft correctionOf(const VenteModel& sale) {
     return draft;
 }
 
-void removeLine(SaleDraft& draft, quint64 key) {
-    std::erase_if(draft.lines, [key](const BasketLine& line) { return line.key == key; });
-    const bool isOver = draft.lines.empty() && !draft.corrected;
-    // Discount, payment and exchange were agreed on for these goods only.
-    if (isOver) draft = {.client = draft.client};
-}
-
 void removeTradeIn(SaleDraft& draft, quint64 key) {
     std::erase_if(draft.deal->phones, [key](const TradeInPhone& phone) { return phone.key == key; });
     if (draft.deal->phones.empty()) draft.deal.reset();

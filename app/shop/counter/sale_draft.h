@@ -21,7 +21,6 @@ struct SaleDraft {
 };
 SaleDraft correctionOf(const VenteModel& sale);
 
-void removeLine(SaleDraft& draft, quint64 key);
 void removeTradeIn(SaleDraft& draft, quint64 key);
 
 // The client's payment is agreed on for these goods. For others it has to be asked for again.

@@ -37,7 +37,7 @@ struct StockToPickFrom {
     }
 };
 
-View devices(SaleFormState& sale, bool isWide) {
+View devices(OpenSale& sale, bool isWide) {
     const std::function<void()> add = [&sale] { sale.addByHand(); };
     Column devices = section("Appareils vendus", "Ajouter", add);
     for (const BasketLine& line : sale.draft().lines)
@@ -55,7 +55,7 @@ View devices(SaleFormState& sale, bool isWide) {
     return devices;
 }
 
-View tradedIn(SaleFormState& sale, const TradeInPhone& phone, const Theme& theme) {
+View tradedIn(OpenSale& sale, const TradeInPhone& phone, const Theme& theme) {
     const QString imei = phone.imei.value_or(QString{});
     const View texts = Column{.children = {Text{formatProductLabel(phone.product), {.weight = 500, .maxLines = 2}},
                                            Text{imei.isEmpty() ? "Sans IMEI" : "IMEI " + imei,
@@ -68,7 +68,7 @@ View tradedIn(SaleFormState& sale, const TradeInPhone& phone, const Theme& theme
     return keyed(phone.key, BorderedCard{.padding = {gap12, gap8}, .child = row});
 }
 
-View exchange(SaleFormState& sale, const Theme& theme) {
+View exchange(OpenSale& sale, const Theme& theme) {
     const std::function<void()> edit = [&sale] { sale.editTradeIn(); };
     const std::vector<TradeInPhone> phones = tradeInsWithValues(sale.draft());
     const auto remove = [&sale] { sale.changeDraft([](SaleDraft& draft) { draft.deal.reset(); }); };
@@ -85,7 +85,7 @@ View exchange(SaleFormState& sale, const Theme& theme) {
     return exchange;
 }
 
-View buyer(SaleFormState& sale, const Theme& theme) {
+View buyer(OpenSale& sale, const Theme& theme) {
     const auto& client = sale.draft().client;
     const QString note =
         client ? client->telephone.value_or(QString{}) : QString{"Facultatif, sauf si le client vous doit de l’argent"};
@@ -106,7 +106,7 @@ View buyer(SaleFormState& sale, const Theme& theme) {
     return buyer;
 }
 
-View payment(SaleFormState& sale) {
+View payment(OpenSale& sale) {
     const View amount = AmountInputField{.label = "Montant payé",
                                          .control = sale.amountPaid,
                                          .hint = QString::number(std::max<qint64>(0, amountDueNow(sale.draft()))),
@@ -126,7 +126,7 @@ View payment(SaleFormState& sale) {
 
 // Called by the key that ends a sale at the counter. When the payment is already typed into the form, it isn't asked
 // for again.
-void endSale(SaleFormState& sale) {
+void endSale(OpenSale& sale) {
     const bool isPaymentTold = !sale.amountPaid.text().isEmpty() || sale.draft().method != ModePaiement::especes;
     sale.isCorrection() || isPaymentTold ? sale.record() : sale.checkOut();
 }
@@ -150,17 +150,15 @@ struct SaleForm {
     }
 
     View build(Context& context) const {
-        return SaleInProgress{
-            .start = start, .look = saleFormPage, .onRecorded = [context](SaleFormState& form, const VenteModel& sale) {
-                form.phones.refuseScansMeanwhile();
-                close(context, sale);
-            }};
+        return SaleInProgress{.start = start,
+                              .look = saleFormPage,
+                              .onRecorded = [context](auto&, const VenteModel& sale) { close(context, sale); }};
     }
 };
 
 }  // namespace
 
-View saleFormPage(SaleFormState& sale) {
+View saleFormPage(OpenSale& sale) {
     const Context& context = sale.context();
     const Theme& theme = themeOf(context);
     const bool isWide = isWideLayout(context), isCorrection = sale.isCorrection();
@@ -192,7 +190,7 @@ View saleFormPage(SaleFormState& sale) {
                              .actions = actions,
                              .body = PageBody{lockedWhile(sale.isBusy(), fields)},
                              .bottom = bottom};
-    return ScanListener{[&sale](const QString& code) { sale.phones.scan(code); },
+    return ScanListener{[&sale](const QString& code) { sale.phones.add(code); },
                         Shortcuts{{{Qt::Key_F2, [&sale] { endSale(sale); }}}, page}};
 }
 

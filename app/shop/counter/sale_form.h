@@ -2,7 +2,7 @@
 
 #include "engine/views/view.h"
 
-class SaleFormState;
+class OpenSale;
 
 // The form of a sale, or of the correction of one.
-View saleFormPage(SaleFormState& sale);  // with everything that belongs to it
+View saleFormPage(OpenSale& sale);  // with everything that belongs to it

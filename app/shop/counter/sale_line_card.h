@@ -1,10 +1,10 @@
 #pragma once
 
-#include "app/shop/counter/sale_form_state.h"
+#include "app/shop/counter/open_sale.h"
 
 // One line of the sale form.
 struct SaleLineCard {
-    SaleFormState* sale;
+    OpenSale* sale;
     BasketLine line;
     bool isExchanged = false, marksMissingPrice = false;
     bool operator==(const SaleLineCard&) const = default;

@@ -10,7 +10,11 @@ namespace {
 bool isNumberLetter(QChar letter) { return isCodeLetter(letter) || letter == ' '; }
 
 // Room for the first line is kept free, so that nothing moves when the notice appears.
-View notice(const ScannedPhones::Outcome& outcome, const Theme& theme) {
+View notice(const ScannedPhones& phones, const Theme& theme) {
+    if (!phones.onTheirWay().isEmpty())
+        return Text{"Recherche de " + phones.onTheirWay().join(", ") + "…",
+                    {.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1, .lineHeight = 1.3}};
+    const ScannedPhones::Outcome outcome = phones.outcome();
     const bool isRefusal = !outcome.refusal.isEmpty();
     const QString& text = isRefusal ? outcome.refusal : outcome.confirmation;
     const QColor color = readableOn(theme.card, isRefusal ? theme.destructive : theme.accents.emerald);
@@ -29,7 +33,7 @@ View ScannedImeiEntry::build(Context& context) const {
     const Theme& theme = themeOf(context);
     ScannedPhones& phones = sale->phones;
     const ScannedPhones::Outcome outcome = phones.outcome();
-    const auto add = [&phones] { phones.addTyped(); };
+    const auto add = [&phones] { phones.add(phones.field.text()); };
     const View input = TextInput{.field = {.control = phones.field,
                                            .hint = "Scannez ou tapez l’IMEI, puis Entrée",
                                            .spokenLabel = "IMEI du téléphone vendu",
@@ -39,14 +43,13 @@ View ScannedImeiEntry::build(Context& context) const {
                                            .takesFocus = true},
                                  .leading = Icon{"scan-barcode", 18, theme.mutedText},
                                  .hasFailed = !outcome.refusal.isEmpty()};
-    const View button =
-        AppButton{.label = "Ajouter", .look = ButtonLook::Outline, .isBusy = phones.isBusy(), .onTap = add};
+    const View button = AppButton{
+        .label = "Ajouter", .look = ButtonLook::Outline, .isBusy = !phones.onTheirWay().isEmpty(), .onTap = add};
     const View field = FieldWithError{.label = label, .field = Row{.gap = gap8, .children = {Expanded{input}, button}}};
     const View sell = AppButton{
         .label = "Le vendre hors stock", .look = ButtonLook::Outline, .onTap = [&phones] { phones.sellOffStock(); }};
     const View hint = Text{"Entré en stock sans IMEI ? Choisissez d’abord son modèle, puis scannez-le.",
                            {.size = theme.text.extraSmall, .color = theme.mutedText}};
-    const View offStock = outcome.offStockNumber.isEmpty() ? View{} : Column{.gap = gap8, .children = {hint, sell}};
-    return Column{.gap = gap8,
-                  .children = {Column{.gap = gap4, .children = {field, notice(outcome, theme)}}, offStock}};
+    const View offStock = !outcome.isForSale ? View{} : Column{.gap = gap8, .children = {hint, sell}};
+    return Column{.gap = gap8, .children = {Column{.gap = gap4, .children = {field, notice(phones, theme)}}, offStock}};
 }

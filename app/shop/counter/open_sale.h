@@ -8,16 +8,15 @@
 #include "app/shop/counter/scanned_phones.h"
 #include "app/shop/services/sales.h"
 
-class SaleFormState;
 inline constexpr auto lostSaleIsLookedFor = "La connexion a coupé : Tolvi vérifie si la vente est enregistrée…";
 
-// A sale while it is typed. The counter shows it as a basket, the form in full; both hand the state to their parts,
-// which read its draft and tell it what the user does.
+// Where sales are typed, one after the other. The counter shows each as a basket, the form in full; both hand it to
+// their parts, which read its draft and tell it what the user does.
 struct SaleInProgress {
     SaleFormStart start = {};
-    std::function<View(SaleFormState& sale)> look;
-    std::function<void(SaleFormState& sale, const VenteModel& recorded)> onRecorded;  // the next can be typed by then
-    using State = SaleFormState;
+    std::function<View(OpenSale& sale)> look;
+    std::function<void(OpenSale& next, const VenteModel& recorded)> onRecorded;
+    class State;
     static OpenedPart open();
 };
 
@@ -28,21 +27,30 @@ struct LineFields {
     std::optional<bool> isOpen = {};        // as the user left it
 };
 
-// The fields of a sale, the dialogs that add to it, and what it waits for. What belongs to a sale and what follows from
-// it is the draft's.
-class SaleFormState final : public ViewState<SaleInProgress> {
+// One sale, from its first article until it is recorded or given up. It owns its fields, what is looked up for it, the
+// end that waits for that, and the doubt whether it is recorded. Then the next one takes its place, and whatever still
+// comes for this one changes nothing any more: what belongs to a sale and what follows from it is the draft's.
+class OpenSale final : public std::enable_shared_from_this<OpenSale> {
     FormState form_{[this] { rebuild(); }};
 
 public:
+    using OnOver = std::function<void(SaleDraft next, std::optional<VenteModel> recorded)>;
+    OpenSale(Context page, TextControl stockSearch, SaleDraft draft, OnOver onOver);
+    void begin();
+    void leavePage();
+
     const SaleDraft& draft() const { return draft_; }
     LineFields& fieldsOf(const BasketLine& line) { return fields_[line.key]; }
     const FormNumber discount{form_, "remise"}, amountPaid{form_, "montant_paye"};
     const TextControl stockSearch;  // in whichever list of the stock stands beside the sale
     ScannedPhones phones{*this};
     const std::shared_ptr<Context> clientCard = std::make_shared<Context>();
-    using ViewState::context, ViewState::rebuild, ViewState::start;
 
-    bool isCorrection() const { return view().start.corrected.has_value(); }
+    const Context& context() const { return page_; }
+    bool isShown() const { return page_.isShown(); }
+    void rebuild() const;
+
+    bool isCorrection() const { return draft_.corrected.has_value(); }
     bool isBegun() const { return !draft_.lines.empty() || draft_.client; }
     bool isBusy() const { return form_.isSaving(); }  // it is being recorded
     bool isEnding() const { return form_.isBusy(); }  // as soon as all that it waits for is there
@@ -59,41 +67,41 @@ public:
     void typed();  // into any field
     void toggle(const BasketLine& line, bool isOpen);
     void setDiscountInPercent(bool isInPercent);
-    void clear();
+    void clear() { start(giveUp({})); }
 
     // --- what asks for more, or for the service
+    using Addition = std::function<void(BasketLines& lines, const UsualPrices& prices)>;
+    void add(const Addition& how);
     Task<void> addFromGrid(ProduitModel product);  // its units are counted now, and scanned later
-    void pickFromStock(const ArticleStockModel& article);
-    void addByHand(const QString& number = {});
+    void pickFromStock(const ArticleStockModel& article) { start(pickNow(article)); }
+    void addByHand(const QString& number = {}, std::optional<qint64> unitPrice = {});
     bool showInStock(const QString& name);  // false when nothing is called so
-    void edit(const BasketLine& line);
-    void chooseClient();
-    void editTradeIn();
+    void edit(const BasketLine& line) { start(editLine({.line = line})); }
+    void chooseClient() { start(chooseClientNow()); }
+    void editTradeIn() { start(editTradeInNow()); }
 
     // --- phones by their number
     FormState& form() { return form_; }  // which waits with its end for phones on their way
-    std::optional<StockDeviceMatch> ownPhone(const QString& number) const;  // that the corrected sale has sold
+    Task<PhoneForSale> findPhone(QString number);
     void addScanned(const StockDeviceMatch& device);
-    bool nameUnnumbered(const QString& number);  // a phone that came into stock without it; false when none waits
-    bool askForPriceOf(const QString& number);   // false when it has one
+    quint64 lineInHand();  // whose numbers are being typed
+    // A phone that came into stock without its number, that of `line` if it waits; false when none does.
+    bool nameUnnumbered(const QString& number, quint64 line);
+    void askForPriceOf(const QString& number);  // if it has none
 
     // --- its end
     void checkOut();  // asks for the money, then records it
     void record();
 
 private:
-    void opened() override;
-    View build(Context& context) override;
-
-    void beginSale(SaleDraft draft);
+    void afterFrame(std::function<void()> action) const;
     void showDraft();
     Task<void> learnPrices();
     void seekMethod();  // of a sale that was paid before it is corrected
     Task<void> learnMethod();
-    void add(const std::function<void(BasketLines& lines, const UsualPrices& prices)>& how);
     void refuseMore(const ProduitModel& product);
     Task<void> lookUpTyped(QString number);
-    Task<void> emptyBasket(std::function<void()> how);
+    Task<void> giveUp(SaleDraft next);
 
     void askForMissing(std::optional<qint64> product = {});  // in any line, or this one's
     bool askForNumberIn(const QString& refusal);
@@ -115,14 +123,14 @@ private:
     Task<bool> confirmCorrection();
     Task<void> recordNow();
     Task<VenteModel> send(NewSale sale);
-    Task<void> finishSale(VenteModel sale);
 
+    Context page_;  // none once it is over
+    const Providers providers_;
+    const OnOver onOver_;
     SaleDraft draft_;
-    std::map<quint64, LineFields> fields_;  // by the key of the line
-    quint64 lastKey_ = 0;
+    std::map<quint64, LineFields> fields_;         // by the key of the line
     std::map<QString, PhoneForSale> typedPhones_;  // by number
     QString refusedNumber_;                        // for which the sale was last refused
     PendingInput soughtMethod_;                    // until it is known how a corrected sale was paid
-    std::shared_ptr<PaymentChoice> lastPayment_ = std::make_shared<PaymentChoice>();
-    DateTime begun_;
+    const std::shared_ptr<PaymentChoice> lastPayment_ = std::make_shared<PaymentChoice>();
 };

@@ -1,4 +1,4 @@
-#include "app/shop/counter/sale_form_state.h"
+#include "app/shop/counter/open_sale.h"
 
 #include <QApplication>
 #include <QScopeGuard>
@@ -43,6 +43,12 @@ void updateText(const QString& text, const TextControl& field) {
     if (field.text() != text) field.setText(text);
 }
 
+// No two lines that are ever shown share one.
+quint64 nextKey() {
+    static quint64 last = 0;
+    return ++last;
+}
+
 void read(const LineFields& fields, BasketLine& line) {
     const qint64 price = typedNumber(fields.price.text()).value_or(0);
     line.isPriceTyped |= line.unitPrice != price;
@@ -65,47 +71,103 @@ Task<VenteModel> recorded(Providers providers, NewSale sale) {
 
 }  // namespace
 
+// --- the page
+
+class SaleInProgress::State final : public ViewState<SaleInProgress> {
+    void opened() override {
+        const SaleFormStart& start = view().start;
+        SaleDraft draft = start.corrected ? correctionOf(*start.corrected) : SaleDraft{.client = start.client};
+        for (const BasketLine& line : start.lines) addLine(draft.lines, line, usualPrices(providers()));
+        begin(std::move(draft));
+        if (start.unitPrice) afterFrame([this, start] { sale_->addByHand(start.number, start.unitPrice); });
+    }
+    void closed() override { sale_->leavePage(); }
+
+    void begin(SaleDraft draft) {
+        sale_ = std::make_shared<OpenSale>(context(), stockSearch_, std::move(draft),
+                                           [this](SaleDraft next, const auto& recorded) { goOn(next, recorded); });
+        sale_->begin();
+    }
+
+    void goOn(SaleDraft next, const std::optional<VenteModel>& recorded) {
+        const std::shared_ptr<OpenSale> last = sale_;
+        last->leavePage();
+        begin(std::move(next));
+        afterFrame([last] {});  // until then it is still shown
+        if (recorded) start(tell(last->draft(), *recorded));
+    }
+
+    Task<void> tell(SaleDraft sold, VenteModel sale) {
+        for (const TradeInPhone& phone : sold.deal ? sold.deal->phones : std::vector<TradeInPhone>{})
+            if (isNew(phone, sold) && isShown()) co_await openTradeInStockEntry(context(), phone);
+        if (isShown() && isPhoneGivenBack(sold)) co_await openTradeInReturn(context());
+        if (!isShown()) co_return;
+        showToast(context(), {sold.corrected ? "Vente modifiée : " + sale.numero + "."
+                                             : "Vente enregistrée : stock sorti, marge calculée."});
+        sale_->phones.field.focus();
+        view().onRecorded(*sale_, sale);
+    }
+
+    View build(Context& context) override {
+        context.watch(soughtRecordProvider);
+        return view().look(*sale_);
+    }
+
+    const TextControl stockSearch_;
+    std::shared_ptr<OpenSale> sale_;
+};
 OpenedPart SaleInProgress::open() { return openState<SaleInProgress>(); }
 
-void SaleFormState::opened() {
-    const SaleFormStart& start = view().start;
-    SaleDraft draft = start.corrected ? correctionOf(*start.corrected) : SaleDraft{.client = start.client};
-    for (const BasketLine& line : start.lines) addLine(draft.lines, line, usualPrices(providers()));
-    beginSale(std::move(draft));
-    if (!isCorrection()) this->start(learnPrices(), "Prix inconnus : ");
-    seekMethod();
-    if (start.unitPrice)
-        afterFrame(
-            [this] { this->start(editLine({.number = view().start.number, .unitPrice = view().start.unitPrice})); });
+// --- the sale
+
+OpenSale::OpenSale(Context page, TextControl stockSearch, SaleDraft draft, OnOver onOver)
+    : stockSearch{std::move(stockSearch)},
+      page_{std::move(page)},
+      providers_{page_.providers()},
+      onOver_{std::move(onOver)},
+      draft_{std::move(draft)} {}
+
+void OpenSale::begin() {
+    showDraft();
+    isCorrection() ? seekMethod() : start(learnPrices(), "Prix inconnus : ");
 }
 
-View SaleFormState::build(Context& context) {
-    context.watch(soughtRecordProvider);
-    return view().look(*this);
+void OpenSale::leavePage() {
+    page_ = {};
+    form_.dropPostponed();
 }
 
-bool SaleFormState::isLookedFor() const {
-    return isBusy() && providers().read(soughtRecordProvider).contains("/ventes");
+void OpenSale::rebuild() const {
+    if (isShown()) page_.part()->buildLater();
 }
+
+void OpenSale::afterFrame(std::function<void()> action) const {
+    if (isShown())
+        page_.part()->stage().afterFrame([sale = shared_from_this(), action = std::move(action)] {
+            if (sale->isShown()) callSafely(action);
+        });
+}
+
+bool OpenSale::isLookedFor() const { return isBusy() && providers_.read(soughtRecordProvider).contains("/ventes"); }
 
 // Once the stock is loaded, every article that is added gets its usual price at once.
-Task<void> SaleFormState::learnPrices() {
-    co_await providers().load(stockToSellProvider);
+Task<void> OpenSale::learnPrices() {
+    co_await providers_.load(stockToSellProvider);
     if (!isShown() || isBusy()) co_return;
-    const UsualPrices prices = usualPrices(providers());
+    const UsualPrices prices = usualPrices(providers_);
     for (BasketLine& line : draft_.lines) giveUsualPrice(line, prices);
     showDraft();
 }
 
-void SaleFormState::seekMethod() {
+void OpenSale::seekMethod() {
     if (!draft_.method && !soughtMethod_) start(learnMethod(), "Mode de paiement inconnu : ");
 }
 
 // The payment of an old sale stands far down the journal. A user who knows how it was paid needn't wait.
-Task<void> SaleFormState::learnMethod() {
+Task<void> OpenSale::learnMethod() {
     soughtMethod_ = form_.pendingAddition();
     const auto isOver = qScopeGuard([this] { soughtMethod_.reset(); });
-    const auto payment = co_await paymentAtSale(providers(), *view().start.corrected);
+    const auto payment = co_await paymentAtSale(providers_, *draft_.corrected);
     if (!payment || draft_.method || isBusy() || !isShown()) co_return;
     const ModePaiement method = paymentMethodOf(payment->mode);
     if (codeOf(method) != payment->mode) co_return;  // one that only the service takes
@@ -113,61 +175,52 @@ Task<void> SaleFormState::learnMethod() {
     form_.forgetErrors();
 }
 
-void SaleFormState::beginSale(SaleDraft draft) {
-    draft_ = std::move(draft);
-    fields_.clear();
-    typedPhones_.clear();
-    refusedNumber_.clear();
-    phones.beginSale();
-    form_.beginAnew();
-    begun_ = now();
-    showDraft();
-}
-
 // --- What is typed
 
-void SaleFormState::showDraft() {
-    if (draft_.lines.empty()) lastPayment_ = std::make_shared<PaymentChoice>();
+void OpenSale::showDraft() {
     for (BasketLine& line : draft_.lines) {
-        if (!line.key) line.key = ++lastKey_;
+        if (!line.key) line.key = nextKey();
         fillFields(line, fieldsOf(line));
     }
     if (draft_.deal)
         for (TradeInPhone& phone : draft_.deal->phones)
-            if (!phone.key) phone.key = ++lastKey_;
+            if (!phone.key) phone.key = nextKey();
     keepPayment(draft_);
     updateText(draft_.discount, discount);
     updateText(draft_.amountPaid, amountPaid);
     rebuild();
 }
 
-void SaleFormState::changeDraft(const std::function<void(SaleDraft&)>& how) {
-    if (isBusy()) return;
+void OpenSale::changeDraft(const std::function<void(SaleDraft&)>& how) {
+    if (isBusy() || !isShown()) return;
     how(draft_);
     if (draft_.method) soughtMethod_.reset();
     if (!needsClient()) form_.forgetErrors();
-    noteEntry(context());
+    noteEntry(page_);
     showDraft();
 }
 
-void SaleFormState::changeLine(const BasketLine& line, const std::function<void(BasketLine&)>& how) {
+void OpenSale::changeLine(const BasketLine& line, const std::function<void(BasketLine&)>& how) {
     changeDraft([&](SaleDraft& draft) {
         const auto changed = std::ranges::find(draft.lines, line.key, &BasketLine::key);
         if (changed != draft.lines.end()) how(*changed);
     });
 }
 
-void SaleFormState::remove(const BasketLine& line) {
-    const auto remove = [this, key = line.key] { changeDraft([key](SaleDraft& draft) { removeLine(draft, key); }); };
-    draft_.lines.size() > 1 ? remove() : start(emptyBasket(remove));
+// An emptied basket is a new sale, of the same client's.
+void OpenSale::remove(const BasketLine& line) {
+    if (draft_.lines.size() < 2 && !isCorrection()) return start(giveUp({.client = draft_.client}));
+    changeDraft([key = line.key](SaleDraft& draft) {
+        std::erase_if(draft.lines, [key](const BasketLine& each) { return each.key == key; });
+    });
 }
 
-void SaleFormState::remove(const TradeInPhone& phone) {
+void OpenSale::remove(const TradeInPhone& phone) {
     changeDraft([&](SaleDraft& draft) { removeTradeIn(draft, phone.key); });
 }
 
 // Numbers are looked up while the user goes on, so that refusals are known at the checkout.
-void SaleFormState::typed() {
+void OpenSale::typed() {
     const QStringList known = numbersIn(draft_.lines);
     changeDraft([this](SaleDraft& draft) {
         for (BasketLine& line : draft.lines) read(fieldsOf(line), line);
@@ -181,11 +234,11 @@ void SaleFormState::typed() {
             if (!line.offStock && isValidImei(number) && !known.contains(number)) start(lookUpTyped(number));
 }
 
-Task<void> SaleFormState::lookUpTyped(QString number) {
+Task<void> OpenSale::lookUpTyped(QString number) {
     const PendingInput phones = form_.pendingAddition();
     typedPhones_[number] = {};
     try {
-        const PhoneForSale phone = co_await findPhoneForSale(providers(), number);
+        const PhoneForSale phone = co_await findPhoneForSale(providers_, number);
         typedPhones_[number] = phone;
         // Among several, its field stays where the next numbers are being typed.
         const auto isAlone = [&number](const BasketLine& line) {
@@ -197,12 +250,12 @@ Task<void> SaleFormState::lookUpTyped(QString number) {
     }
 }
 
-void SaleFormState::toggle(const BasketLine& line, bool isOpen) {
+void OpenSale::toggle(const BasketLine& line, bool isOpen) {
     fieldsOf(line).isOpen = isOpen;
     rebuild();
 }
 
-void SaleFormState::setDiscountInPercent(bool isInPercent) {
+void OpenSale::setDiscountInPercent(bool isInPercent) {
     if (isInPercent == draft_.isDiscountInPercent) return;
     const QString whole = QString{discount.text()}.remove('.').section(',', 0, 0);
     changeDraft([&](SaleDraft& draft) {
@@ -211,13 +264,10 @@ void SaleFormState::setDiscountInPercent(bool isInPercent) {
     });
 }
 
-void SaleFormState::clear() {
-    start(emptyBasket([this] { beginSale({.isDiscountInPercent = draft_.isDiscountInPercent}); }));
-}
-
-Task<void> SaleFormState::emptyBasket(std::function<void()> how) {
-    const bool isWorth = unitCount(draft_.lines) > 1;  // being asked for
-    if ((!isWorth || co_await showConfirmDialog(context(), giveUpQuestion(form_.isInDoubt()))) && isShown()) how();
+Task<void> OpenSale::giveUp(SaleDraft next) {
+    const bool isWorthAsking = unitCount(draft_.lines) > 1 || form_.isInDoubt();
+    const bool isGivenUp = !isWorthAsking || co_await showConfirmDialog(page_, giveUpQuestion(form_.isInDoubt()));
+    if (isGivenUp && isShown()) onOver_(std::move(next), {});
 }
 
 // --- What is added
@@ -227,31 +277,31 @@ static void revealFocused() {
     if (const Part* part = focused ? partShowing(*focused) : nullptr) reveal(*part);
 }
 
-void SaleFormState::add(const std::function<void(BasketLines&, const UsualPrices&)>& how) {
-    changeDraft([&](SaleDraft& draft) { how(draft.lines, usualPrices(providers())); });
+void OpenSale::add(const Addition& how) {
+    changeDraft([&](SaleDraft& draft) { how(draft.lines, usualPrices(providers_)); });
     afterFrame(revealFocused);  // the new line may have pushed it out of sight
     const auto hasNoPrice = [](const BasketLine& line) { return line.unitPrice < 1; };
-    if (isCorrection() && std::ranges::any_of(draft_.lines, hasNoPrice)) start(learnPrices(), "Prix inconnus : ");
+    if (std::ranges::any_of(draft_.lines, hasNoPrice)) start(learnPrices(), "Prix inconnus : ");
 }
 
-Task<std::optional<DetailArticleModel>> SaleFormState::devicesOf(qint64 product) {
+Task<std::optional<DetailArticleModel>> OpenSale::devicesOf(qint64 product) {
     std::optional<DetailArticleModel> devices;
     try {
-        devices = co_await providers().load(articleDetailProvider, product);
+        devices = co_await providers_.load(articleDetailProvider, product);
     } catch (const std::exception&) {
         form_.dropPostponed();
-        if (isShown()) showToast(context(), {.title = "Les appareils n’ont pas pu être chargés.", .isFailure = true});
+        if (isShown()) showToast(page_, {.title = "Les appareils n’ont pas pu être chargés.", .isFailure = true});
     }
     if (!isShown()) devices.reset();
     co_return devices;
 }
 
-Task<void> SaleFormState::addFromGrid(ProduitModel product) {
+Task<void> OpenSale::addFromGrid(ProduitModel product) {
     // The focus stays in the grid, unless something is missing.
     const QString added = formatProductLabel(product) + " ajouté à la vente.";
     if (!product.suiviImei) {
         add([&](auto& lines, auto& prices) { addUntrackedProduct(lines, product, prices); });
-        announce(context(), added);
+        announce(page_, added);
         co_return askForMissing(product.id);
     }
     const PendingInput phones = form_.pendingAddition();
@@ -260,25 +310,23 @@ Task<void> SaleFormState::addFromGrid(ProduitModel product) {
     bool isAdded = false;
     add([&](auto& lines, auto& prices) { isAdded = addTrackedProductFromGrid(lines, *devices, prices); });
     if (!isAdded) co_return refuseMore(product);
-    announce(context(), added);
+    announce(page_, added);
     askForMissing(product.id);
 }
 
-void SaleFormState::refuseMore(const ProduitModel& product) {
+void OpenSale::refuseMore(const ProduitModel& product) {
     form_.dropPostponed();
     const bool isInSale =
         std::ranges::any_of(draft_.lines, [&product](const BasketLine& line) { return line.product.id == product.id; });
     const QString label = formatProductLabel(product);
-    showToast(context(), {.title = isInSale ? "Tous les " + label + " en stock sont déjà dans la vente."
-                                            : label + " : il n’y en a plus en stock.",
-                          .isFailure = true});
-    noteShopDataChange(providers());  // somebody else may have sold them, and the stock in sight is older
-    noteChanged(providers(), {product});
+    showToast(page_, {.title = isInSale ? "Tous les " + label + " en stock sont déjà dans la vente."
+                                        : label + " : il n’y en a plus en stock.",
+                      .isFailure = true});
+    noteShopDataChange(providers_);  // somebody else may have sold them, and the stock in sight is older
+    noteChanged(providers_, {product});
 }
 
-void SaleFormState::pickFromStock(const ArticleStockModel& article) { start(pickNow(article)); }
-
-Task<void> SaleFormState::pickNow(ArticleStockModel article) {
+Task<void> OpenSale::pickNow(ArticleStockModel article) {
     if (!article.produit) co_return;
     const ProduitModel product = *article.produit;
     if (!product.suiviImei) co_return co_await addFromGrid(product);
@@ -292,29 +340,27 @@ Task<void> SaleFormState::pickNow(ArticleStockModel article) {
         if (!isAdded) refuseMore(product);
         co_return;
     }
-    const auto picked = co_await openDevicePicker(context(), formatProductLabel(product), free);
+    const auto picked = co_await openDevicePicker(page_, formatProductLabel(product), free);
     if (!isShown()) co_return;
     if (!picked) co_return form_.dropPostponed();
     add([&](auto& lines, auto& prices) { addPickedDevices(lines, product, *picked, prices); });
 }
 
-void SaleFormState::addByHand(const QString& number) {
-    LineToEdit edit{.number = number};
+void OpenSale::addByHand(const QString& number, std::optional<qint64> unitPrice) {
+    LineToEdit edit{.number = number, .unitPrice = unitPrice};
     if (number.isEmpty()) edit.onPickFromStock = [this](const auto& article) { pickFromStock(article); };
     start(editLine(std::move(edit)));
 }
 
-bool SaleFormState::showInStock(const QString& name) {
+bool OpenSale::showInStock(const QString& name) {
     const bool isName = std::ranges::any_of(name, [](QChar each) { return each.isLetter(); });
-    const StockToSell& stock = providers().read(stockInHandProvider);
+    const StockToSell& stock = providers_.read(stockInHandProvider);
     if (!isName || articlesMatching(name, {}, stock.articles).empty()) return false;
     stockSearch.setText(name.trimmed());
     stockSearch.focus();
     rebuild();
     return true;
 }
-
-void SaleFormState::edit(const BasketLine& line) { start(editLine({.line = line})); }
 
 // A phone that was looked up while its line was edited isn't lost with what the line was before.
 static BasketLine withScannedMeanwhile(BasketLine edited, const BasketLine& before, const BasketLine& now) {
@@ -324,13 +370,13 @@ static BasketLine withScannedMeanwhile(BasketLine edited, const BasketLine& befo
     return edited;
 }
 
-Task<void> SaleFormState::editLine(LineToEdit edit) {
+Task<void> OpenSale::editLine(LineToEdit edit) {
     edit.numbersInSale = numbersIn(draft_.lines);
     edit.isExchanged = draft_.deal.has_value();
     if (edit.line)
         for (const QString& number : edit.line->imeis) edit.numbersInSale.removeAll(number);
     if (const auto& sale = draft_.corrected) edit.replacedNumbers = numbersIn(linesOf(*sale));
-    const auto line = co_await openSaleLineEditor(context(), edit);
+    const auto line = co_await openSaleLineEditor(page_, edit);
     if (!line || !isShown()) co_return;
     if (edit.line)
         changeLine(*edit.line, [&](BasketLine& now) { now = withScannedMeanwhile(*line, *edit.line, now); });
@@ -338,16 +384,12 @@ Task<void> SaleFormState::editLine(LineToEdit edit) {
         add([&](auto& lines, auto& prices) { addLine(lines, *line, prices); });
 }
 
-void SaleFormState::chooseClient() { start(chooseClientNow()); }
-
-Task<void> SaleFormState::chooseClientNow() {
-    const auto client = co_await openSaleClientPicker(context());
+Task<void> OpenSale::chooseClientNow() {
+    const auto client = co_await openSaleClientPicker(page_);
     if (client && isShown()) changeDraft([&](SaleDraft& draft) { draft.client = *client; });
 }
 
-void SaleFormState::editTradeIn() { start(editTradeInNow()); }
-
-Task<void> SaleFormState::editTradeInNow() {
+Task<void> OpenSale::editTradeInNow() {
     const TradeInStart start{.total = saleFormTotals(draft_).total(),
                              .deal = draft_.deal,
                              .isOpenAgain = isExchangeOpen(draft_),
@@ -355,26 +397,27 @@ Task<void> SaleFormState::editTradeInNow() {
                              .corrected = draft_.corrected && draft_.corrected->exchanged() > 0
                                               ? draft_.corrected->saleDate()
                                               : std::nullopt};
-    const auto deal = co_await openTradeInEditor(context(), start);
+    const auto deal = co_await openTradeInEditor(page_, start);
     if (deal && isShown()) changeDraft([&](SaleDraft& draft) { agreeOn(draft, *deal); });
 }
 
 // Asks again what the client adds when the goods are others by now.
-Task<bool> SaleFormState::agreeOnExchange() {
+Task<bool> OpenSale::agreeOnExchange() {
     if (isExchangeOpen(draft_)) co_await editTradeInNow();
     co_return isShown() && !isExchangeOpen(draft_);
 }
 
 // --- Phones by their number
 
-std::optional<StockDeviceMatch> SaleFormState::ownPhone(const QString& number) const {
+// One that the corrected sale has sold isn't in stock, but can be sold again.
+Task<PhoneForSale> OpenSale::findPhone(QString number) {
     for (const BasketLine& line : draft_.corrected ? linesOf(*draft_.corrected) : BasketLines{})
         if (!line.offStock && line.imeis.contains(number))
-            return StockDeviceMatch{number, line.product, line.unitPrice};
-    return std::nullopt;
+            co_return PhoneForSale{.inStock = StockDeviceMatch{number, line.product, line.unitPrice}};
+    co_return co_await findPhoneForSale(providers_, number);
 }
 
-void SaleFormState::addScanned(const StockDeviceMatch& device) {
+void OpenSale::addScanned(const StockDeviceMatch& device) {
     typedPhones_[device.numeroImei] = {.inStock = device};
     const QString refused = std::exchange(refusedNumber_, {});
     add([&](auto& lines, auto& prices) {
@@ -385,12 +428,15 @@ void SaleFormState::addScanned(const StockDeviceMatch& device) {
     });
 }
 
-bool SaleFormState::nameUnnumbered(const QString& number) {
-    const auto isAsked = [this](const BasketLine& line) {
+quint64 OpenSale::lineInHand() {
+    const auto isInHand = [this](const BasketLine& line) {
         return std::ranges::any_of(fieldsOf(line).numbers, &TextControl::hasFocus);
     };
-    const auto asked = std::ranges::find_if(draft_.lines, isAsked);
-    const quint64 line = asked == draft_.lines.end() ? 0 : asked->key;
+    const auto line = std::ranges::find_if(draft_.lines, isInHand);
+    return line == draft_.lines.end() ? 0 : line->key;
+}
+
+bool OpenSale::nameUnnumbered(const QString& number, quint64 line) {
     bool isNamed = false;
     add([&](auto& lines, auto&) { isNamed = nameUnnumberedUnit(lines, number, line); });
     return isNamed;
@@ -399,7 +445,7 @@ bool SaleFormState::nameUnnumbered(const QString& number) {
 // --- What is missing
 
 // Of many phones, only the refused one has to be looked at.
-bool SaleFormState::askForNumberIn(const QString& refusal) {
+bool OpenSale::askForNumberIn(const QString& refusal) {
     for (const BasketLine& line : draft_.lines)
         for (const TextControl& field : fieldsOf(line).numbers)
             if (!field.text().isEmpty() && refusal.contains(field.text())) {
@@ -410,7 +456,7 @@ bool SaleFormState::askForNumberIn(const QString& refusal) {
 }
 
 // Gives the focus to the first field whose price or number is missing.
-void SaleFormState::askForMissing(std::optional<qint64> product) {
+void OpenSale::askForMissing(std::optional<qint64> product) {
     for (const BasketLine& line : draft_.lines) {
         if (product.value_or(line.product.id) != line.product.id) continue;
         const bool needsPrice = !draft_.deal && line.unitPrice < 1;
@@ -419,21 +465,20 @@ void SaleFormState::askForMissing(std::optional<qint64> product) {
     }
 }
 
-bool SaleFormState::askForPriceOf(const QString& number) {
+void OpenSale::askForPriceOf(const QString& number) {
     for (const BasketLine& line : draft_.lines) {
         const bool isMissing = !draft_.deal && line.unitPrice < 1 && line.imeis.contains(number);
-        if (isMissing) return askFor(line, &fieldsOf(line).price), true;
+        if (isMissing) return askFor(line, &fieldsOf(line).price);
     }
-    return false;
 }
 
-void SaleFormState::askForNumber(const BasketLine& line) {
+void OpenSale::askForNumber(const BasketLine& line) {
     const auto& numbers = fieldsOf(line).numbers;
     const auto empty = std::ranges::find_if(numbers, [](const TextControl& field) { return field.text().isEmpty(); });
     askFor(line, empty == numbers.end() ? nullptr : &*empty);
 }
 
-void SaleFormState::askFor(const BasketLine& line, const TextControl* field) {
+void OpenSale::askFor(const BasketLine& line, const TextControl* field) {
     toggle(line, true);
     if (!field) return;
     field->focus();
@@ -442,7 +487,7 @@ void SaleFormState::askFor(const BasketLine& line, const TextControl* field) {
     afterFrame([this, asked = *field] { afterFrame([asked] { asked.hasFocus() ? revealFocused() : void(); }); });
 }
 
-bool SaleFormState::refuses(const QString& refusal) {
+bool OpenSale::refuses(const QString& refusal) {
     form_.forgetErrors();
     refusedNumber_.clear();
     if (refusal.isEmpty()) return false;
@@ -457,15 +502,15 @@ bool SaleFormState::refuses(const QString& refusal) {
 // --- Its end
 
 // A number that was typed without Enter belongs to the sale, too.
-void SaleFormState::completeThen(const std::function<void()>& how) {
+void OpenSale::completeThen(const std::function<void()>& how) {
     if (!isEnding() && phones.completeTyped()) whenAllIsKnown(how);
 }
 
-void SaleFormState::whenAllIsKnown(const std::function<void()>& goOn) {
-    if (!form_.postpones(context(), goOn)) goOn();
+void OpenSale::whenAllIsKnown(const std::function<void()>& goOn) {
+    if (!form_.postpones(page_, goOn)) goOn();
 }
 
-void SaleFormState::checkOut() {
+void OpenSale::checkOut() {
     if (isEnding()) return;
     for (const auto& [number, phone] : typedPhones_)
         if (!phone.refusal.isEmpty()) start(lookUpTyped(number));  // the phone may be back in stock by now
@@ -481,16 +526,16 @@ void SaleFormState::checkOut() {
     });
 }
 
-Task<void> SaleFormState::checkStock(std::shared_ptr<QString> missing) {
+Task<void> OpenSale::checkStock(std::shared_ptr<QString> missing) {
     const PendingInput help = form_.pendingLookUp();
-    *missing = co_await missingPieces(providers(), draft_.lines);
+    *missing = co_await missingPieces(providers_, draft_.lines);
 }
 
-Task<void> SaleFormState::takeMoney() {
+Task<void> OpenSale::takeMoney() {
     if (!co_await agreeOnExchange()) co_return;
-    start(prepareSale(providers()), "Vente non préparée : ");
+    start(prepareSale(providers_), "Vente non préparée : ");
     const qint64 due = amountDueNow(draft_);
-    const auto choice = co_await openPaymentSheet(context(), due, draft_.client.has_value(), lastPayment_);
+    const auto choice = co_await openPaymentSheet(page_, due, draft_.client.has_value(), lastPayment_);
     if (!isShown()) co_return;
     if (!choice) {
         const bool isOnCredit = lastPayment_->part && !draft_.client;  // and was closed to choose who owes the rest
@@ -503,45 +548,44 @@ Task<void> SaleFormState::takeMoney() {
     co_await recordNow();
 }
 
-void SaleFormState::record() {
+void OpenSale::record() {
     seekMethod();  // the line may have been away before
     completeThen([this] { start(recordNow()); });
 }
 
-Task<bool> SaleFormState::confirmCorrection() {
+Task<bool> OpenSale::confirmCorrection() {
     const VenteModel& old = *draft_.corrected;
     QString message = "La vente " + old.numero + " sera remplacée par une nouvelle, avec un nouveau numéro.";
     if (const qint64 back = amountGivenBack(draft_); back > 0)
         message += "\nLe montant payé passe de " + formatMoney(old.montantPaye) + " à " +
                    formatMoney(old.montantPaye - back) + " : rendez " + formatMoney(back) + " au client.";
-    return showConfirmDialog(context(),
-                             {.title = "Modifier la vente ?", .message = message, .confirmLabel = "Modifier"});
+    return showConfirmDialog(page_, {.title = "Modifier la vente ?", .message = message, .confirmLabel = "Modifier"});
 }
 
-Task<void> SaleFormState::recordNow() {
+Task<void> OpenSale::recordNow() {
     if (isBusy() || !co_await agreeOnExchange()) co_return;
     changeDraft(inferMissingPrice);
     if (refuses(saleRefusal(draft_)) || !form_.accepts({{amountPaid, paymentRefusal(draft_)}})) co_return;
     if (isCorrection() && !co_await confirmCorrection()) co_return;
     if (!isShown() || isBusy()) co_return;
 
-    NewSale sale{saleRequest(draft_), draft_.corrected, begun_};
-    if (!entersStock(providers())) sale.request.notes = noteOfExchange(draft_);
+    NewSale sale{saleRequest(draft_), draft_.corrected, form_.begun()};
+    if (!entersStock(providers_)) sale.request.notes = noteOfExchange(draft_);
     const auto sold = co_await form_.save([this, sale] { return send(sale); });
     if (!isShown()) co_return;
-    if (sold) co_return co_await finishSale(*sold);
+    // The next begins at once, so that this one is never recorded again.
+    if (sold) co_return onOver_({.corrected = draft_.corrected}, *sold);
     showDraft();
-    phones.refuseScansMeanwhile();
-    if (isUppermost(context()))
+    if (isInFront(page_))
         askForNumberIn(form_.allErrors());
     else
-        showToast(context(),
+        showToast(page_,
                   {.title = "La vente n’a pas été enregistrée.", .description = form_.allErrors(), .isFailure = true});
 }
 
 // Money that a colleague has collected since the sale was read would be lost with it.
-Task<VenteModel> SaleFormState::send(NewSale sale) {
-    const auto now = sale.corrected ? co_await standingSale(providers(), sale.corrected->id) : std::nullopt;
+Task<VenteModel> OpenSale::send(NewSale sale) {
+    const auto now = sale.corrected ? co_await standingSale(providers_, sale.corrected->id) : std::nullopt;
     if (now && now->montantPaye != sale.corrected->montantPaye) {
         draft_.corrected = now;
         if (sale.corrected->montantPaye < 1) draft_.method.reset();  // nobody here has seen the money
@@ -549,19 +593,5 @@ Task<VenteModel> SaleFormState::send(NewSale sale) {
                            formatMoney(now->montantPaye) +
                            " en tout. Vérifiez le montant payé et son mode de paiement, puis enregistrez."};
     }
-    co_return co_await recorded(providers(), sale);
-}
-
-// The next sale begins at once, so that this one is never recorded again.
-Task<void> SaleFormState::finishSale(VenteModel sale) {
-    const SaleDraft sold = draft_;
-    beginSale({});
-    for (const TradeInPhone& phone : sold.deal ? sold.deal->phones : std::vector<TradeInPhone>{})
-        if (isNew(phone, sold) && isShown()) co_await openTradeInStockEntry(context(), phone);
-    if (isShown() && isPhoneGivenBack(sold)) co_await openTradeInReturn(context());
-    if (!isShown()) co_return;
-    showToast(context(), {isCorrection() ? "Vente modifiée : " + sale.numero + "."
-                                         : "Vente enregistrée : stock sorti, marge calculée."});
-    phones.field.focus();
-    view().onRecorded(*this, sale);
+    co_return co_await recorded(providers_, sale);
 }
