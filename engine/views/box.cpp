@@ -93,6 +93,16 @@ QColor laidOn(const QBrush& ground, const QColor& line) {
     return mix(ground.color(), opaque, line.alphaF());
 }
 
+// A line as thick as its neighbours, whatever the screen's scale: in whole pixels of it.
+void paintLine(QPainter& painter, const QRectF& line, const QColor& color) {
+    if (line.isEmpty()) return;
+    const QTransform toScreen = painter.deviceTransform();
+    const QRectF onScreen = toScreen.mapRect(line);
+    const QRectF whole{std::round(onScreen.left()), std::round(onScreen.top()),
+                       std::max(1.0, std::round(onScreen.width())), std::max(1.0, std::round(onScreen.height()))};
+    painter.fillRect(toScreen.inverted().mapRect(whole), color);
+}
+
 }  // namespace
 
 void paintBox(QPainter& painter, const QRectF& bounds, const QBrush& fill, const Border& border,
@@ -121,10 +131,10 @@ void paintBox(QPainter& painter, const QRectF& bounds, const QBrush& fill, const
     const QRectF inner =
         bounds.adjusted(line(Qt::LeftEdge), line(Qt::TopEdge), -line(Qt::RightEdge), -line(Qt::BottomEdge));
     if (radius.areSquare()) {  // an outline would leave slivers of the missing edges between two pixels
-        painter.fillRect(QRectF{bounds.topLeft(), QPointF{bounds.right(), inner.top()}}, lineColor);
-        painter.fillRect(QRectF{QPointF{bounds.left(), inner.bottom()}, bounds.bottomRight()}, lineColor);
-        painter.fillRect(QRectF{QPointF{bounds.left(), inner.top()}, inner.bottomLeft()}, lineColor);
-        painter.fillRect(QRectF{inner.topRight(), QPointF{bounds.right(), inner.bottom()}}, lineColor);
+        paintLine(painter, QRectF{bounds.topLeft(), QPointF{bounds.right(), inner.top()}}, lineColor);
+        paintLine(painter, QRectF{QPointF{bounds.left(), inner.bottom()}, bounds.bottomRight()}, lineColor);
+        paintLine(painter, QRectF{QPointF{bounds.left(), inner.top()}, inner.bottomLeft()}, lineColor);
+        paintLine(painter, QRectF{inner.topRight(), QPointF{bounds.right(), inner.bottom()}}, lineColor);
         return;
     }
     QPainterPath lines = radius.path(bounds);

@@ -118,26 +118,37 @@ ShapedLine::ShapedLine(QString text, const FontFace& face, bool hasEqualFigures)
             width_ += face.size * (hasEqualFigures ? wideBlankWidth : narrowBlankWidth);
             ++at;
         } else if (isApart(text[at])) {
-            pieces_.push_back({width_, text.mid(at, 1), true});
-            width_ += face.figureWidth;
-            ++at;
+            at = addFigures(text, at);
         } else {
             if (reachesBack(at)) width_ -= std::min(0.0, face.metrics.leftBearing(u'j'));
             qsizetype end = at + 1;
             while (end < text.size() && !isApart(text[end]) && !reachesBack(end)) ++end;
-            pieces_.push_back({width_, text.mid(at, end - at), false});
+            pieces_.push_back({width_, text.mid(at, end - at)});
             width_ += widthOf(pieces_.back().text, face);
             at = end;
         }
     }
 }
 
+// The figures of a group share its room evenly: each in the middle of its own, a 1 would seem to begin another group.
+qsizetype ShapedLine::addFigures(const QString& text, qsizetype begin) {
+    qsizetype end = begin;
+    double spare = 0;
+    for (; end < text.size() && text[end] >= u'0' && text[end] <= u'9'; ++end)
+        spare += face_.figureWidth - face_.metrics.horizontalAdvance(text[end]);
+    spare /= double(end - begin);
+    for (qsizetype at = begin; at < end; ++at) {
+        pieces_.push_back({width_ + spare / 2, text.mid(at, 1)});
+        width_ += face_.metrics.horizontalAdvance(text[at]) + spare;
+    }
+    return end;
+}
+
 void ShapedLine::draw(QPainter& painter, QPointF topLeft) const {
     if (glyphs_.empty()) {
         for (const Piece& piece : pieces_) {
             const auto [runs, width, ascent] = glyphsOf(piece.text, face_.font);
-            const double inset = piece.isFigure ? (face_.figureWidth - width) / 2 : 0;
-            const QPointF offset{piece.x + inset, face_.metrics.ascent() - ascent};
+            const QPointF offset{piece.x, face_.metrics.ascent() - ascent};
             for (const QGlyphRun& run : runs) glyphs_.emplace_back(offset, run);
         }
     }

@@ -37,8 +37,8 @@ private:
     struct Piece {
         double x;
         QString text;
-        bool isFigure;
     };
+    qsizetype addFigures(const QString& text, qsizetype begin);  // says where they end
     const FontFace& face_;
     std::vector<Piece> pieces_;
     double width_ = 0;

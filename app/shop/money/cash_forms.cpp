@@ -56,7 +56,7 @@ class BudgetForm::State : public ViewState<BudgetForm> {
         const std::optional<qint64> amount = amount_.number();
         if (!form_.accepts({{amount_, amount ? "" : "Indiquez un montant."}})) co_return;
         if (co_await form_.save([this, amount] { return setBudget(providers(), view().amount, *amount); }) && isShown())
-            closeOverlay(context(), true);
+            closeOverlay(context(), amount != view().amount);
     }
 
     View build(Context&) override {

@@ -89,7 +89,7 @@ class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
 
     Task<ProduitModel> createArticle() {
         const std::optional<qint64> category = co_await categoryOf(providers(), view().kind);
-        if (!category) throw ApiException{"Ce rayon n’existe pas encore sur le serveur. Réessayez."};
+        if (!category) throw ApiException{"Ce rayon n’existe pas encore chez Tolvi. Réessayez."};
         const NewProduct article{
             .name = name_.trimmed(), .categoryId = category, .hasDeviceNumbers = false, .begun = form_.begun()};
         co_return co_await createProduct(providers(), article);

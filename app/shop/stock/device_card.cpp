@@ -161,7 +161,7 @@ class DeviceCard::State final : public ViewState<DeviceCard> {
     }
 
     void applyChange(const std::optional<AppareilModel>& changed, const QString& message) {
-        if (!changed) return;
+        if (!changed || *changed == device_) return;
         *view().hasChanged = true;
         device_ = *changed;
         if (!isShown()) return;

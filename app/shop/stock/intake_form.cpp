@@ -25,8 +25,7 @@ KindTexts textsOf(SensMouvement kind) {
     switch (kind) {
         case SensMouvement::entrer: return {"Entrée en stock", "Enregistrer l’entrée", "Arrivage, retour d’un client…"};
         case SensMouvement::sortir: return {"Sortie de stock", "Enregistrer la sortie", "Casse, don, prêt…"};
-        case SensMouvement::ajuster:
-            return {"Comptage du stock", "Enregistrer le comptage", "Inventaire, erreur de saisie…"};
+        case SensMouvement::ajuster: return {"Inventaire", "Enregistrer le comptage", "Inventaire, erreur de saisie…"};
     }
     return {};
 }
@@ -439,8 +438,8 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         } catch (const ApiException& failure) {
             refusal = failure.message;
         }
-        throw ApiException{"La photo n’a pas pu partir (" + refusal +
-                           "). Réessayez, ou retirez-la : elle peut s’ajouter plus tard."};
+        throw ApiException{"La photo n’a pas pu partir. " + refusal +
+                           " Vous pouvez aussi la retirer, et l’ajouter plus tard."};
     }
 
     // --- look

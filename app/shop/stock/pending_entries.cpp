@@ -39,10 +39,9 @@ QString authorsOf(const Entries& entries) {
 Toast outcomeOf(const SentEntries& sent, const Entries& left) {
     if (sent.arrived > 0) return {formatCountOf(sent.arrived, "entrée") + " envoyée" + (sent.arrived > 1 ? "s." : ".")};
     if (left.empty()) return {"Rien à envoyer."};
-    if (countPending(left) == 0) return {.title = "Refusée par le serveur : à corriger.", .isFailure = true};
+    if (countPending(left) == 0) return {.title = "Refusée par Tolvi : à corriger.", .isFailure = true};
     if (!sent.failure) return {"L’envoi est en cours dans une autre fenêtre."};
-    const char* reason =
-        sent.failure->statusCode ? "Le serveur ne l’accepte pas pour l’instant" : "Toujours pas de réseau";
+    const char* reason = sent.failure->statusCode ? "Tolvi ne l’accepte pas pour l’instant" : "Toujours pas de réseau";
     return {.title = reason + QString{" : nouvel essai dans une minute."}, .isFailure = true};
 }
 
@@ -190,7 +189,7 @@ class PendingEntriesSheet::State final : public ViewState<PendingEntriesSheet> {
             .isBusy = isSending_,
             .onTap = actionIf(!isSending_, [this] { start(send(sendPendingEntries(providers()))); })};
         return FormSheet{.title = "Entrées en attente",
-                         .subtitle = "Saisies sans réseau. Le stock les comptera dès que le serveur les aura reçues.",
+                         .subtitle = "Saisies sans réseau. Le stock les comptera dès que Tolvi les aura reçues.",
                          .fields = {entries.empty() ? nothingLeft(theme) : list(theme, entries)},
                          .actions = countPending(ownEntries(context, entries)) > 0 ? std::vector{sendNow}
                                                                                    : std::vector<AppButton>{}};
@@ -266,9 +265,10 @@ class ShownBanner::State final : public ViewState<ShownBanner> {
         const QString first =
             told == 0 ? "Aucune entrée en attente d’envoi" : formatCountOf(told, "entrée") + " en attente d’envoi";
         const QString second =
-            own.empty()    ? "Saisi par " + authorsOf(view().entries) + ", dont l’envoi attend la connexion ici."
-            : refused == 0 ? "Elles partiront seules au retour du réseau."
-                           : formatCountOf(refused, "refusée") + " par le serveur : à corriger";
+            own.empty() ? "Saisi par " + authorsOf(view().entries) + ", dont l’envoi attend la connexion ici."
+            : refused == 0
+                ? told == 1 ? "Elle partira seule au retour du réseau." : "Elles partiront seules au retour du réseau."
+                : formatCountOf(refused, "refusée") + " par Tolvi : à corriger";
         const View texts = Column{
             .children = {
                 Text{first, {.weight = 500, .maxLines = 2}},

@@ -269,10 +269,10 @@ TEST(PendingEntries, AreShownAndSentByThemselvesWhenTheConnectionIsBack) {
     BannerApp app;
     app.keep(app.goods.articles(3), "Étui · 3 appareils");
     EXPECT_TRUE(app.shows("1 entrée en attente d’envoi"));
-    EXPECT_TRUE(app.shows("Elles partiront seules au retour du réseau."));
+    EXPECT_TRUE(app.shows("Elle partira seule au retour du réseau."));
     app.service.failWith(429, "GET /stocks", 1);
     app.tap("Envoyer");
-    EXPECT_TRUE(app.shows("Le serveur ne l’accepte pas pour l’instant : nouvel essai dans une minute."));
+    EXPECT_TRUE(app.shows("Tolvi ne l’accepte pas pour l’instant : nouvel essai dans une minute."));
     app.service.dropConnection();
     app.tap("Envoyer");
     EXPECT_TRUE(app.shows("Toujours pas de réseau : nouvel essai dans une minute."));
@@ -289,7 +289,7 @@ TEST(PendingEntries, ARefusedOneIsCorrectedOrDeleted) {
     EntreeNonEnvoyee entry = app.goods.phones({known, "356938035643809"});
     app.keep(entry, "Oriva 12 · 2 appareils");
     app.tap("Envoyer");
-    EXPECT_TRUE(app.shows("1 refusée par le serveur : à corriger"));
+    EXPECT_TRUE(app.shows("1 refusée par Tolvi : à corriger"));
     EXPECT_TRUE(app.shows("Aucune entrée en attente d’envoi"));
     app.tap("Voir");
     EXPECT_TRUE(app.shows("…2 IMEI"));
@@ -339,7 +339,7 @@ TEST(PendingEntries, BelongToWhoeverTypedThem) {
     app.open("/stock");
     app.service.dropConnection("POST /stocks");
     resultOf(keepEntry(app.providers(), goods.articles(3), "Étui · 3 appareils"));
-    EXPECT_TRUE(app.shows("Elles partiront seules au retour du réseau."));
+    EXPECT_TRUE(app.shows("Elle partira seule au retour du réseau."));
     start(signOut(app.providers()));
     EXPECT_TRUE(app.shows("1 entrée de stock en attente d’envoi"));
     app.signIn(logins::employee);
