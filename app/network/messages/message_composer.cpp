@@ -1,5 +1,6 @@
 #include "app/network/messages/message_parts.h"
 
+#include <QApplication>
 #include <QFileInfo>
 
 #include "app/core/secure_storage.h"
@@ -9,11 +10,14 @@
 #include "app/kit/screen.h"
 #include "app/kit/text_fields.h"
 #include "app/network/parts/emojis.h"
+#include "engine/views/stage.h"
 #include "engine/views/tab_stops.h"
+#include "engine/views/typed_run.h"
 
 namespace {
 
-// Emojis by subject, those picked last before all others. It stays open, so that several can be picked.
+// Emojis by subject, those picked last before all others. It stays open, so that several can be picked, until somebody
+// goes on writing.
 struct EmojiPanel {
     std::function<void(const QString& emoji)> onPick;
     class State;
@@ -84,6 +88,21 @@ Task<void> remember(Providers providers, QString emoji) {
 }
 
 class EmojiPanel::State final : public ViewState<EmojiPanel> {
+    // What is typed is for the field, which has the focus once this has closed.
+    bool leavesToField(const QKeyEvent& key) {
+        Stage& stage = context().part()->stage();
+        const QWidget* now = stage.focusWidget();
+        const bool isOnButton = now && context().part()->holds(*now);
+        const bool isPress = key.key() == Qt::Key_Space || key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+        const bool isForField = isPress ? !isOnButton : isLetter(key) || key.key() == Qt::Key_Backspace;
+        if (!isForField) return false;
+        closeOverlay(context());
+        stage.afterFrame([typed = std::shared_ptr<QKeyEvent>{key.clone()}] {
+            if (QWidget* field = QApplication::focusWidget()) QCoreApplication::sendEvent(field, typed.get());
+        });
+        return true;
+    }
+
     void choose(int category) {
         chosen_ = category;
         rebuild();
@@ -130,12 +149,13 @@ class EmojiPanel::State final : public ViewState<EmojiPanel> {
         for (const QString& emoji : shown_ == recent ? recents : categories[shown_].emojis)
             grid.children.push_back(cell(emoji));
         const TextStyle titleStyle{.size = theme.text.small, .weight = 600, .color = theme.mutedText};
-        return Box{.width = 304,
-                   .height = 252,
-                   .child = Column{.gap = gap8,
-                                   .children = {TabGroup{.child = tabs, .isChoice = true},
-                                                Box{.padding = {gap8, 0}, .child = Text{title, titleStyle}},
-                                                Expanded{keyed(title, Scroll{.child = grid})}}}};
+        const View panel = Box{.width = 304,
+                               .height = 252,
+                               .child = Column{.gap = gap8,
+                                               .children = {TabGroup{.child = tabs, .isChoice = true},
+                                                            Box{.padding = {gap8, 0}, .child = Text{title, titleStyle}},
+                                                            Expanded{keyed(title, Scroll{.child = grid})}}}};
+        return KeyWatch{[this](const QKeyEvent& key) { return leavesToField(key); }, panel};
     }
 
     std::optional<int> chosen_;
@@ -218,10 +238,12 @@ class MessageComposer::State final : public ViewState<MessageComposer> {
     void insert(const QString& emoji) {
         text_.insert(emoji);
         typed(text_.text());
+        text_.focus();
     }
 
-    void send(const QString& text, std::optional<FormPart> file = {}) {
-        sendInTurn(providers(), view().conversation, text, std::move(file));
+    void send(const QString& text) { sendInTurn(providers(), view().conversation, text); }
+    void send(const QString& text, FormPart file, Task<std::optional<FormPart>> reading) {
+        start(sendOnceRead(providers(), view().conversation, text, std::move(file), std::move(reading)));
     }
     // The field is free for the next message at once.
     QString takeTyped() {
@@ -239,11 +261,7 @@ class MessageComposer::State final : public ViewState<MessageComposer> {
         const Json paths = co_await choice;
         if (paths.empty() || !isShown()) co_return;
         const QString path = jsonText(paths[0]), name = QFileInfo{path}.fileName();
-        co_await sendOnceRead(providers(), view().conversation, takeTyped(),
-                              {.fileName = name, .contentType = contentTypeOf(name)}, read(context(), path));
-    }
-    void submitVoice(const QByteArray& file) {
-        send({}, FormPart{.fileName = "vocal.m4a", .bytes = file, .contentType = "audio/mp4"});
+        send(takeTyped(), {.fileName = name, .contentType = contentTypeOf(name)}, read(context(), path));
     }
 
     std::vector<Action> attachments() {
@@ -288,7 +306,9 @@ class MessageComposer::State final : public ViewState<MessageComposer> {
                    .child = VoiceNoteCapture{.above = {replies()},
                                              .writing = line,
                                              .sendButton = isWritten ? View{sendButton} : View{},
-                                             .onRecorded = [this](const QByteArray& file) { submitVoice(file); }}};
+                                             .onRecorded = [this](const FormPart& note, auto written) {
+                                                 send({}, note, std::move(written));
+                                             }}};
     }
 
     TextControl text_;

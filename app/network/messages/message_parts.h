@@ -58,7 +58,7 @@ struct VoiceNoteCapture {
     std::vector<View> above;  // none of it is shown while somebody speaks
     View writing;
     View sendButton;  // instead of the microphone, once something is written
-    std::function<void(QByteArray file)> onRecorded;
+    std::function<void(FormPart note, Task<std::optional<FormPart>> written)> onRecorded;
     class State;
     static OpenedPart open();
 };

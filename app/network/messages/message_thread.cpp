@@ -232,7 +232,7 @@ class MessageThread::State final : public ViewState<MessageThread> {
 
     View unsentRow(const UnsentMessage& message) {
         return keyed("unsent " + QString::number(message.id),
-                     UnsentBubble{message, [this] { sendFailedAgain(providers(), id()); },
+                     UnsentBubble{message, [this, message] { sendAgain(providers(), id(), message.id); },
                                   [this, message] { start(giveUpUnsent(message)); }});
     }
 

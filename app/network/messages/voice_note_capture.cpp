@@ -26,6 +26,20 @@ View cancelHint(double across, const Theme& theme) {
                .child = Layer{.opacity = 1 - 0.8 * -across / wayToCancel, .shift = {across, 0}, .child = text}};
 }
 
+// What was said. It is told when that can't be had.
+Task<std::optional<FormPart>> written(Context from, FormPart note, std::unique_ptr<Recorder> recorder) {
+    QString problem;
+    try {
+        note.bytes = co_await recorder->finish();
+        if (!note.bytes.isEmpty()) co_return note;
+    } catch (const std::exception& failure) {
+        problem = failure.what();
+    }
+    showToast(orWindow(from),
+              {.title = "Le vocal n’a pas pu être enregistré.", .description = problem, .isFailure = true});
+    co_return std::nullopt;
+}
+
 }  // namespace
 
 class VoiceNoteCapture::State final : public ViewState<VoiceNoteCapture> {
@@ -82,23 +96,13 @@ class VoiceNoteCapture::State final : public ViewState<VoiceNoteCapture> {
         rebuild();
     }
 
-    Task<void> finish() {
-        if (!recorder_) co_return;
-        const std::unique_ptr<Recorder> recorder = std::move(recorder_);
+    // It is sent at once, though it may not be written yet: its user goes on with the next message.
+    void finish() {
+        if (!recorder_) return;
+        if (recorder_->length() < 1s) return drop("Maintenez pour enregistrer, relâchez pour envoyer.");
+        const FormPart note{.fileName = "vocal.m4a", .contentType = "audio/mp4"};
+        callSafely(view().onRecorded, note, written(context(), note, std::move(recorder_)));
         rest();
-        QByteArray file;
-        QString problem;
-        try {
-            file = co_await recorder->finish();
-        } catch (const std::exception& failure) {
-            problem = QString{"Le vocal n’a pas pu être enregistré (%1)."}.arg(failure.what());
-        }
-        if (!isShown()) co_return;
-        const bool isLongEnough = !file.isEmpty() && recorder->length() >= 1s;
-        if (problem.isEmpty() && !isLongEnough) problem = "Maintenez pour enregistrer, relâchez pour envoyer.";
-        if (problem.isEmpty()) co_return callSafely(view().onRecorded, file);
-        notice_ = problem;  // and no more: the next may be on its way already
-        rebuild();
     }
 
     Task<void> pauseOrResume() {
@@ -141,7 +145,7 @@ class VoiceNoteCapture::State final : public ViewState<VoiceNoteCapture> {
 
     void letGo() {
         isPressed_ = false;
-        if (stage_ == Stage::Held) start(finish());
+        if (stage_ == Stage::Held) finish();
     }
 
     // --- leaving
@@ -205,8 +209,8 @@ class VoiceNoteCapture::State final : public ViewState<VoiceNoteCapture> {
                                   .label = "Envoyer le vocal",
                                   .look = ButtonLook::Primary,
                                   .isRound = true,
-                                  .onTap = [this] { start(finish()); }};
-        const View end = stage_ == Stage::Locked       ? View{send}
+                                  .onTap = [this] { finish(); }};
+        const View end = stage_ == Stage::Locked       ? keyed("note", send)
                          : isIdle && view().sendButton ? view().sendButton
                                                        : microphone(theme);
         const View notice = notice_.isEmpty() ? View{} : View{DestructiveAlert{notice_}};

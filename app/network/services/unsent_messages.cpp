@@ -81,43 +81,26 @@ Task<void> send(Providers providers, qint64 conversation, UnsentMessage message)
     noteSent(providers, co_await sendMessage(providers, conversation, message.entry, likeness), message.entry);
 }
 
-const UnsentMessage* nextIn(const Unsent& unsent, bool isWithFile) {
-    const auto isInLine = [=](const UnsentMessage& each) {
-        return each.state != State::Failed && each.entry.file.has_value() == isWithFile;
-    };
-    const auto next = std::ranges::find_if(unsent.messages, isInLine);
-    return next == unsent.messages.end() || next->state != State::Waiting ? nullptr : &*next;
-}
-
-Task<void> sendWaiting(Providers providers, qint64 conversation, bool isWithFile) {
+// The first in line leaves, as soon as it is read. Those behind it may speak of it, so they wait though it has failed.
+Task<void> sendNext(Providers providers, qint64 conversation) {
+    const Unsent unsent = unsentIn(providers.read(unsentProvider), conversation);
+    if (unsent.messages.empty() || unsent.messages.front().state != State::Waiting) co_return;
+    const UnsentMessage next = unsent.messages.front();
     const int user = providers.read(userChangesProvider);
-    while (providers.read(userChangesProvider) == user) {
-        const Unsent unsent = unsentIn(providers.read(unsentProvider), conversation);
-        const UnsentMessage* next = nextIn(unsent, isWithFile);
-        if (!next) co_return;
-        const UnsentMessage message = *next;
-        changeMessage(providers, conversation, message.id,
-                      [](UnsentMessage& message) { message.state = State::Sending; });
-        std::exception_ptr failure;
-        try {
-            co_await send(providers, conversation, message);
-        } catch (...) {
-            failure = std::current_exception();
-        }
-        if (providers.read(userChangesProvider) != user) co_return;
-        if (!failure)
-            removeUnsent(providers, conversation, message.id);
-        else
-            changeMessage(providers, conversation, message.id, [&failure](UnsentMessage& message) {
-                message.state = State::Failed;
-                message.failure = reasonOf(failure);
-                message.mayHaveArrived |= isInDoubt(failure);
-            });
+    changeMessage(providers, conversation, next.id, [](UnsentMessage& message) { message.state = State::Sending; });
+    std::exception_ptr failure;
+    try {
+        co_await send(providers, conversation, next);
+    } catch (...) {
+        failure = std::current_exception();
     }
-}
-
-void sendAllWaiting(const Providers& providers, qint64 conversation) {
-    for (const bool isWithFile : {false, true}) start(sendWaiting(providers, conversation, isWithFile));
+    if (providers.read(userChangesProvider) != user) co_return;
+    if (!failure) co_return removeUnsent(providers, conversation, next.id);
+    changeMessage(providers, conversation, next.id, [&failure](UnsentMessage& message) {
+        message.state = State::Failed;
+        message.failure = reasonOf(failure);
+        message.mayHaveArrived |= isInDoubt(failure);
+    });
 }
 
 }  // namespace
@@ -154,9 +137,9 @@ static quint64 addUnsent(const Providers& providers, qint64 conversation, Messag
     return lastId;
 }
 
-void sendInTurn(const Providers& providers, qint64 conversation, const QString& text, std::optional<FormPart> file) {
-    addUnsent(providers, conversation, {text, std::move(file), now()}, State::Waiting);
-    sendAllWaiting(providers, conversation);
+void sendInTurn(const Providers& providers, qint64 conversation, const QString& text) {
+    addUnsent(providers, conversation, {text, {}, now()}, State::Waiting);
+    start(sendNext(providers, conversation));
 }
 
 Task<void> sendOnceRead(Providers providers, qint64 conversation, QString text, FormPart file,
@@ -170,26 +153,24 @@ Task<void> sendOnceRead(Providers providers, qint64 conversation, QString text, 
             message.entry.file = read;
             message.state = State::Waiting;
         });
+        start(sendNext(providers, conversation));
     } else {
         removeUnsent(providers, conversation, id);
         const QString since = unsentIn(providers.read(unsentProvider), conversation).draft;
         keepDraft(providers, conversation, joinKnown({text, since}, "\n"));
     }
-    sendAllWaiting(providers, conversation);
 }
 
-void sendFailedAgain(const Providers& providers, qint64 conversation) {
-    changeUnsent(providers, conversation, [](Unsent& unsent) {
-        for (UnsentMessage& message : unsent.messages)
-            if (message.state == State::Failed) message.state = State::Waiting;
-    });
-    sendAllWaiting(providers, conversation);
+void sendAgain(const Providers& providers, qint64 conversation, quint64 id) {
+    changeMessage(providers, conversation, id, [](UnsentMessage& message) { message.state = State::Waiting; });
+    start(sendNext(providers, conversation));
 }
 
 void removeUnsent(const Providers& providers, qint64 conversation, quint64 id) {
     changeUnsent(providers, conversation, [id](Unsent& unsent) {
         std::erase_if(unsent.messages, [id](const UnsentMessage& each) { return each.id == id; });
     });
+    start(sendNext(providers, conversation));
 }
 
 const MessageModel* arrivalOf(const Providers& providers, qint64 conversation, const UnsentMessage& message,

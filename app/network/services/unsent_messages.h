@@ -31,15 +31,14 @@ Unsent unsentIn(const UnsentByConversation& all, qint64 conversation);
 
 void keepDraft(const Providers& providers, qint64 conversation, const QString& text);
 
-// Messages of one conversation leave one after the other. Only those with a file are slow, and the others don't wait
-// for them.
-void sendInTurn(const Providers& providers, qint64 conversation, const QString& text,
-                std::optional<FormPart> file = {});
+// Messages of one conversation leave one after the other, as they were sent: a price never arrives before the photo it
+// speaks of.
+void sendInTurn(const Providers& providers, qint64 conversation, const QString& text);
 // The file and what is said about it take their place at once, and leave when the file is read. If it can't be, the
 // words are a draft again.
 Task<void> sendOnceRead(Providers providers, qint64 conversation, QString text, FormPart file,
                         Task<std::optional<FormPart>> reading);
-void sendFailedAgain(const Providers& providers, qint64 conversation);
+void sendAgain(const Providers& providers, qint64 conversation, quint64 message);  // which has failed
 void removeUnsent(const Providers& providers, qint64 conversation, quint64 message);
 
 // The line may lose the answer to a message that has arrived, or be late with it. The thread tells.

@@ -280,10 +280,13 @@ TEST(Messages, GiveAFileItsPlaceBeforeItIsRead) {
         app.type("Écrire un message", "Voilà l’écran");
         send("ecran.png");
         EXPECT_TRUE(app.shows("Voilà l’écran"));
+        app.type("Écrire un message", "45 000");
+        app.press("Return");
         app.type("Écrire un message", "Il est");
         app.tap("…Adja Sy…");
     }
-    EXPECT_TRUE(app.waitUntil([&] { return countSaid(app, "Voilà l’écran") == 1; }));
+    EXPECT_TRUE(app.waitUntil([&] { return countSaid(app, "45 000") == 1; }));
+    EXPECT_EQ(std::prev(withOusmane(app).messages.end(), 2)->text, "Voilà l’écran") << "its price comes after it";
 
     app.tap("…Ousmane Diémé…");
     EXPECT_TRUE(app.waitUntil([&] { return app.valueOf("Écrire un message") == "Il est"; }));
@@ -312,9 +315,13 @@ TEST(Messages, KeepTheFileThatFailedForTheNextAttempt) {
     app.tap("…Ousmane Diémé…");
     app.type("Écrire un message", "La facture");
     fail();
+    app.type("Écrire un message", "Elle est payée");
+    app.press("Return");
     app.tap("Réessayer");
-    EXPECT_TRUE(app.waitUntil([&] { return countSaid(app, "La facture") == 1; }));
-    EXPECT_EQ(app.service.lastRequest(request).body["fichier"]["nom"], "Facture 12.pdf");
+    EXPECT_TRUE(app.waitUntil([&] { return countSaid(app, "Elle est payée") == 1; }));
+    const server::Message& sent = *std::prev(withOusmane(app).messages.end(), 2);
+    EXPECT_EQ(sent.text, "La facture") << "what was said of it has waited";
+    EXPECT_TRUE(sent.file.endsWith("Facture 12.pdf"));
 
     fail();
     app.tap("Retirer ce message");
@@ -445,8 +452,8 @@ TEST(Messages, TakeEmojisAtTheCaret) {
     app.tap("🙏");
     EXPECT_TRUE(app.shows("Récents"));
     app.tap("👍");
-    app.press("Escape");
-    EXPECT_EQ(app.valueOf("Écrire un message"), "Merci🙏👍");
+    app.type(" à demain");
+    EXPECT_TRUE(app.waitUntil([&] { return app.valueOf("Écrire un message") == "Merci🙏👍 à demain"; }));
     EXPECT_EQ(app.keyStore.texts["tolvi_emojis_recents"], R"(["👍","🙏"])");
 }
 
