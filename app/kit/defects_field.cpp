@@ -50,10 +50,13 @@ View more(const DefectsField& field) {
     };
     const QStringList known = typed->texts();
     const bool isUsual = field.addLabel.isEmpty();
+    const QString another = isUsual ? "Autre défaut" : field.addLabel;
     std::vector<View> chips{
-        ChoicePill{.label = isUsual ? "Autre défaut" : field.addLabel, .icon = "plus", .onTap = add({})}};
+        ChoicePill{.label = another, .icon = "plus", .spokenLabel = "Ajouter : " + another, .onTap = add({})}};
     for (const QString& usual : field.usual)
-        if (!known.contains(usual)) chips.push_back(ChoicePill{.label = usual, .onTap = add(usual)});
+        if (!known.contains(usual))
+            chips.push_back(
+                ChoicePill{.label = usual, .spokenLabel = "Ajouter le défaut : " + usual, .onTap = add(usual)});
     if (typed->lines->size() >= TypedDefects::most) chips.clear();
     return FieldWithError{.label = isUsual && typed->lines->empty() ? "Défauts" : "",
                           .field = Wrap{.gap = gap8, .rowGap = gap8, .children = std::move(chips)},

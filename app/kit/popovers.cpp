@@ -62,6 +62,7 @@ View MenuList::build(Context& context) const {
 View ActionsMenuButton::build(Context& context) const {
     const double side = IconOnlyButton::side(ButtonSize::Small, themeOf(context));
     if (actions.empty()) return Box{.width = side, .height = side};
-    const auto open = [context, actions = actions] { showAnchoredPopover(context, "Actions", MenuList{{actions}}); };
-    return IconOnlyButton{.icon = "ellipsis", .label = "Actions", .size = ButtonSize::Small, .onTap = open};
+    const auto open = [context, menu = *this] { showAnchoredPopover(context, menu.label, MenuList{{menu.actions}}); };
+    return IconOnlyButton{
+        .icon = "ellipsis", .label = label, .size = ButtonSize::Small, .isRound = isRound, .onTap = open};
 }

@@ -20,5 +20,7 @@ struct MenuList {
 // The menu of further actions on a record. Without entries it keeps its room.
 struct ActionsMenuButton {
     std::vector<Action> actions;
+    QString label = "Actions";  // its tooltip, and what is spoken
+    bool isRound = false;
     View build(Context& context) const;
 };

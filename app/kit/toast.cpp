@@ -7,6 +7,7 @@
 #include "app/core/navigation.h"
 #include "app/kit/buttons.h"
 #include "app/kit/theme.h"
+#include "engine/views/awaited.h"
 #include "engine/views/notice.h"
 #include "engine/views/overlay.h"
 #include "engine/views/stage.h"
@@ -132,13 +133,11 @@ Task<bool> isStillWanted(Context from, Task<void> work) {
     const Providers providers = from.providers();
     const int own = providers.read(awaitedTapsProvider) + 1;
     providers.set(awaitedTapsProvider, own);
-    const quint64 page = providers.read(openPagesProvider).shown().id;
+    Awaited next{from};
     const auto failure = co_await failureOf(from, std::move(work));
-    // A user who has opened another page meanwhile wants no form above it.
-    const bool isWanted =
-        providers.read(awaitedTapsProvider) == own && providers.read(openPagesProvider).shown().id == page;
-    if (isWanted && failure) showFailure(from, *failure);
-    co_return isWanted && !failure;
+    const bool isLast = providers.read(awaitedTapsProvider) == own;
+    if (failure && isLast && next.isWanted()) showFailure(from, *failure);
+    co_return !failure && isLast && next.arrives();
 }
 
 void copyWithConfirmation(const Context& from, const QString& text, const QString& message) {

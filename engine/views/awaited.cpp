@@ -168,6 +168,9 @@ Awaited::Awaited() : wait_{std::make_shared<Wait>()} {
 Awaited::Awaited(const Context& from, std::function<void()> onGivenUp)
     : wait_{std::make_shared<Wait>(Wait{from, isInFront(from), std::move(onGivenUp), pressedControl})} {
     WaitingKeys::instance().begin(wait_);
+    if (wait_->wasInFront || !from.isShown()) return;
+    // The menu or the question that has led to it is about to close.
+    from.part()->stage().afterFrame([wait = wait_] { wait->wasInFront = isInFront(*wait->from); });
 }
 
 Awaited::~Awaited() { WaitingKeys::instance().end(wait_, true); }

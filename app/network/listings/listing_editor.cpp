@@ -310,7 +310,8 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
         NewListing listing{shop.id, entry_.asked(), form_.begun()};
         listing.draft.ville = town(shop);
         if (!co_await form_.save([=, this] { return send(listing, isPublic); }) || !isShown()) co_return;
-        if (isPublic && co_await offerToShare(context()) && isShown()) co_await openListingPicture(context(), *made_);
+        const bool isShared = isPublic && isInFront(context()) && co_await offerToShare(context());
+        if (isShared && isShown()) co_await openListingPicture(context(), *made_);
         if (!isShown()) co_return;
         showToast(context(), {isPublic ? "Annonce en ligne : le réseau la voit." : "Annonce gardée en brouillon."});
         if (canPop(context())) co_return popPage(context());

@@ -384,8 +384,10 @@ class ListingScreen::State final : public ViewState<ListingScreen> {
                 .sections = {whileLoading(loadStateOf(listing, "Cette annonce n’a pas pu être chargée."), retry)}};
         const std::vector<Action> actions = sellerActions(*listing);
         const std::function<void()> leave = [context] { popOrGoDashboard(context); };
+        const bool isOwn = context.watch(readerProvider).canChange(*listing);
         const std::vector<View> menu{
-            ActionsMenuButton{listingOptions(context, *listing, [context] { popPage(context); })}};
+            ActionsMenuButton{listingOptions(context, *listing, [context] { popPage(context); }),
+                              isOwn ? "Actions sur " + listing->titre : "Plus d’options"}};
         if (isWideLayout(context))
             return HeaderPage{
                 .header = PageHeader{.title = title, .onBack = leave, .actions = menu},

@@ -62,7 +62,7 @@ QString amountOf(const PublicationModel& listing) {
 }
 
 View actionsOf(const Context& page, const PublicationModel& listing) {
-    return ActionsMenuButton{ownListingOptions(page, listing, {})};
+    return ActionsMenuButton{ownListingOptions(page, listing, {}), "Actions sur " + listing.titre};
 }
 
 std::function<void()> opening(const Context& page, const PublicationModel& listing) {

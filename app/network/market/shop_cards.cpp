@@ -6,6 +6,7 @@
 #include "app/network/parts/listing_parts.h"
 #include "app/network/services/market.h"
 #include "app/network/services/shops.h"
+#include "engine/views/awaited.h"
 
 namespace {
 
@@ -30,10 +31,10 @@ class HolderCard::State final : public ViewState<HolderCard> {
         const BoutiqueModel shop = view().holder.boutique;
         QString refusal;
         try {
-            const VitrineModel page = co_await providers().load(shopPageProvider, shop.id);
-            if (page.proprietaire)
-                co_await writeTo(context(), page.proprietaire->id, shop.nom);
-            else
+            const auto page = co_await awaited(context(), providers().load(shopPageProvider, shop.id));
+            if (page && page->proprietaire)
+                co_await writeTo(context(), page->proprietaire->id, shop.nom);
+            else if (page)
                 refusal = "Cette boutique n’a pas de compte joignable.";
         } catch (...) {
             refusal = failureMessage(std::current_exception(), "La conversation n’a pas pu être ouverte. Réessayez.");

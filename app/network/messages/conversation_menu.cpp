@@ -27,7 +27,7 @@ Task<void> block(Context from, InterlocuteurModel partner) {
                             .confirmLabel = "Bloquer",
                             .isDestructive = true};
     if (co_await showConfirmDialog(from, question))
-        co_await tellOutcome(from, blockUser(from, partner.id), partner.nom + " est bloqué.");
+        co_await tellOutcome(from, blockUser(from, partner.id), "Compte bloqué : " + partner.nom + '.');
 }
 
 // --- the client book
@@ -108,11 +108,12 @@ std::vector<Action> reportActions(const Context& from, const InterlocuteurModel&
              .isDestructive = true}};
 }
 
-std::vector<std::vector<Action>> menuActions(const Context& button, const ConversationMenuButton& menu) {
-    const InterlocuteurModel& partner = *menu.detail.partner;
+std::vector<std::vector<Action>> menuActions(const Context& button, const ConversationMenuButton& menu,
+                                             const ConversationDetail& detail) {
+    const InterlocuteurModel& partner = *detail.partner;
     std::vector<Action> reaching = contactActions(button, partner);
-    std::ranges::copy(listingActions(button, menu.detail), std::back_inserter(reaching));
-    if (menu.detail.isSupport) return {reaching};
+    std::ranges::copy(listingActions(button, detail), std::back_inserter(reaching));
+    if (detail.isSupport) return {reaching};
     if (hasClientBook(button)) reaching.push_back(addToClientsAction(button, partner));
     const auto leave = menu.onLeave ? menu.onLeave : [button] { popOrGoDashboard(button); };
     const auto listed = listedConversation(button, menu.id).value_or(ConversationModel{.id = menu.id});
@@ -121,34 +122,30 @@ std::vector<std::vector<Action>> menuActions(const Context& button, const Conver
 
 struct MenuOpener {
     ConversationMenuButton menu;
+    ConversationDetail detail;
     View build(Context& context) const {
         // It may have been put away, and opened from elsewhere.
         const bool isKnown =
             !context.watch(conversationsProvider, false).hasData() || listedConversation(context, menu.id);
         if (!isKnown) context.watch(conversationsProvider, true);
-        const auto open = [context, menu = menu] {
-            showActions(context, menu.detail.partner->nom, menuActions(context, menu));
+        const auto open = [context, menu = menu, detail = detail] {
+            showActions(context, detail.partner->nom, menuActions(context, menu, detail));
         };
         return IconOnlyButton{.icon = "ellipsis", .label = "Plus d’options", .onTap = open};
     }
 };
 
-Task<void> moveConversation(Context from, ConversationModel conversation, std::function<void()> onMoved) {
-    Toast outcome = conversation.archive ? Toast{"Conversation restaurée.", "Elle revient parmi vos conversations."}
-                                         : Toast{"Conversation archivée.", "Retrouvez-la depuis « Archivées »."};
-    try {
-        co_await setArchived(from, conversation.id, !conversation.archive);
-    } catch (const ApiException& failure) {
-        outcome = {.title = failure.message, .isFailure = true};
-    }
-    showToast(from, outcome);
-    if (!outcome.isFailure && from.isShown()) callSafely(onMoved);
+void moveConversation(const Context& from, const ConversationModel& conversation, const std::function<void()>& leave) {
+    const Context window = from.read(windowProvider);
+    callSafely(leave);
+    start(tellOutcome(window, setArchived(window, conversation.id, !conversation.archive),
+                      conversation.archive ? "Conversation restaurée." : "Conversation archivée."));
 }
 
 }  // namespace
 
 std::vector<Action> pinAndArchiveActions(const Context& from, const ConversationModel& conversation,
-                                         const std::function<void()>& onMoved) {
+                                         const std::function<void()>& leave) {
     const bool isPinned = conversation.epingle, isArchived = conversation.archive;
     const auto turnPin = [from, id = conversation.id, isPinned] {
         const char* done = isPinned ? "Épingle retirée." : "Conversation épinglée.";
@@ -162,7 +159,7 @@ std::vector<Action> pinAndArchiveActions(const Context& from, const Conversation
     const Action move{
         .label = isArchived ? "Restaurer" : "Archiver",
         .icon = isArchived ? "archive-restore" : "archive",
-        .onTap = [=] { start(moveConversation(from, conversation, onMoved)); },
+        .onTap = [=] { moveConversation(from, conversation, leave); },
         .subtitle = isArchived ? "Elle revient parmi vos conversations" : "Elle quitte la liste, sans rien effacer"};
     return isArchived ? std::vector{move} : std::vector{pin, move};
 }
@@ -176,9 +173,11 @@ void showActions(const Context& button, const QString& title, const std::vector<
     start(openSheet(button, title, all));
 }
 
-View ConversationMenuButton::build(Context&) const {
-    const bool hasActions = detail.partner && (!detail.isSupport || detail.partner->telephone);
-    return hasActions ? View{MenuOpener{*this}} : View{};
+View ConversationMenuButton::build(Context& context) const {
+    const auto& detail = context.watch(conversationDetailProvider, id);
+    if (!detail.hasData()) return {};
+    const bool hasActions = detail->partner && (!detail->isSupport || detail->partner->telephone);
+    return hasActions ? View{MenuOpener{*this, *detail}} : View{};
 }
 
 Task<void> offerToKeepContact(Context from, InterlocuteurModel partner) {

@@ -6,6 +6,7 @@
 #include "app/kit/photos.h"
 #include "app/kit/screen.h"
 #include "app/network/services/listing_facts.h"
+#include "engine/views/awaited.h"
 #include "engine/views/spoken.h"
 
 namespace {
@@ -41,12 +42,12 @@ View head(const Context& context, const ConversationScreen& screen, const Conver
                                        : IconOnlyButton{.icon = "arrow-left",
                                                         .label = "Retour",
                                                         .onTap = screen.isEmbedded ? screen.onLeave : close};
-    return Box{.height = 56,
-               .padding = {standsBesideList ? gap16 : gap4, 0, gap8, 0},
-               .border = {theme.hairline, 1, Qt::BottomEdge},
-               .child = Row{.gap = gap8,
-                            .children = {back, portrait, Expanded{texts},
-                                         ConversationMenuButton{screen.id, detail, screen.onLeave}}}};
+    return Box{
+        .height = 56,
+        .padding = {standsBesideList ? gap16 : gap4, 0, gap8, 0},
+        .border = {theme.hairline, 1, Qt::BottomEdge},
+        .child = Row{.gap = gap8,
+                     .children = {back, portrait, Expanded{texts}, ConversationMenuButton{screen.id, screen.onLeave}}}};
 }
 
 // The listing that the conversation is about.
@@ -121,8 +122,8 @@ Task<void> openConversation(Context from, qint64 id, QString title) {
 
 Task<void> writeTo(Context from, qint64 user, QString name, std::optional<qint64> listing) {
     try {
-        const qint64 conversation = co_await conversationWith(from, user, listing);
-        if (from.isShown()) co_await openConversation(from, conversation, name);
+        const auto conversation = co_await awaited(from, conversationWith(from, user, listing));
+        if (conversation) co_await openConversation(from, *conversation, name);
     } catch (...) {
         const char* otherwise = "La conversation n’a pas pu être ouverte. Réessayez.";
         showToast(from, {.title = failureMessage(std::current_exception(), otherwise), .isFailure = true});

@@ -65,16 +65,16 @@ struct VoiceNoteCapture {
 
 // --- what can be done with a conversation, and with whom it is
 
+// Once the conversation is loaded: only then it is known how to reach them.
 struct ConversationMenuButton {
     qint64 id;
-    ConversationDetail detail;
     std::function<void()> onLeave = {};  // see ConversationScreen
     View build(Context& context) const;
 };
 
-// Pins a conversation, archives it or brings it back. `onMoved` is called once it is in the other list.
+// Pins a conversation, archives it or brings it back. Whoever does so has finished with it: it is left at once.
 std::vector<Action> pinAndArchiveActions(const Context& from, const ConversationModel& conversation,
-                                         const std::function<void()>& onMoved = {});
+                                         const std::function<void()>& leave = {});
 
 // A menu at the part that was pressed, with its corners as in `popover`, or a sheet in a narrow window.
 void showActions(const Context& button, const QString& title, const std::vector<std::vector<Action>>& groups,

@@ -25,9 +25,9 @@ struct ArchiveButton {
 };
 
 struct ConversationListTitle {
-    QString title, subtitle;
+    QString title, subtitle = {};
 };
-ConversationListTitle conversationListTitle(Context& context, const QString& usual);
+ConversationListTitle conversationListTitle(Context& context, const ConversationListTitle& usual);
 
 constexpr double portraitSize = 44;
 
@@ -285,9 +285,9 @@ View ArchiveButton::build(Context& context) const {
         .onTap = [context, areArchived] { context.providers().set(archivedViewProvider, !areArchived); }};
 }
 
-ConversationListTitle conversationListTitle(Context& context, const QString& usual) {
+ConversationListTitle conversationListTitle(Context& context, const ConversationListTitle& usual) {
     if (context.watch(archivedViewProvider)) return {"Archivées", "Celles que vous avez rangées à part."};
-    return {usual, "Le support Tolvi répond ici."};
+    return usual;
 }
 
 View panel(const Theme& theme, View content) {
@@ -307,10 +307,11 @@ View nothingChosen(const Theme& theme) {
 }
 
 View listHead(const ConversationListTitle& title, const Theme& theme) {
-    const View texts = Column{
-        .children = {Text{title.title, {.weight = 500, .maxLines = 1}},
-                     Text{title.subtitle, {.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1}}}};
-    return Box{.padding = {gap16, gap8, gap8, gap8},
+    const TextStyle style{.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1};
+    const View texts = Column{.children = {Text{title.title, {.weight = 500, .maxLines = 1}},
+                                           title.subtitle.isEmpty() ? View{} : Text{title.subtitle, style}}};
+    return Box{.height = 56,
+               .padding = {gap16, 0, gap8, 0},
                .border = {theme.hairline, 1, Qt::BottomEdge},
                .child = Row{.gap = gap8, .children = {Expanded{texts}, ArchiveButton{}}}};
 }
@@ -341,16 +342,15 @@ class MessagingPage::State final : public ViewState<MessagingPage> {
     View sideBySide(Context& context, double width) {
         const Theme& theme = themeOf(context);
         const auto choose = [this](qint64 id, const QString& name) { this->choose({id, name}); };
-        const View list = Column{.children = {listHead(conversationListTitle(context, "Conversations"), theme),
+        const View list = Column{.children = {listHead(conversationListTitle(context, {"Conversations"}), theme),
                                               Expanded{ConversationList{.selected = chosen_.id, .onOpen = choose}}}};
         const View beside = chosen_.id ? conversation() : nothingChosen(theme);
         const Row panels{.gap = gap16,
                          .across = Across::Stretch,
                          .children = {Box{.width = width < 700 ? 276 : 320, .child = panel(theme, list)},
                                       Expanded{panel(theme, beside)}}};
-        return HeaderPage{
-            .header = PageHeader{"Messagerie", "Vos échanges avec le support Tolvi, gardés au même endroit."},
-            .body = Box{.padding = {pageMargin, gap4, pageMargin, pageMargin}, .child = panels}};
+        return HeaderPage{.header = PageHeader{"Messagerie", "Vos échanges avec vos confrères et le support Tolvi."},
+                          .body = Box{.padding = {pageMargin, gap4, pageMargin, pageMargin}, .child = panels}};
     }
 
     // The conversation that the user leaves may hold something that isn't sent yet, and then asks first.
@@ -371,7 +371,8 @@ class MessagingPage::State final : public ViewState<MessagingPage> {
     }
 
     static View listOnly(Context& context) {
-        const ConversationListTitle title = conversationListTitle(context, "Messagerie");
+        const ConversationListTitle title =
+            conversationListTitle(context, {"Messagerie", "Vos confrères et le support Tolvi."});
         const auto open = [context](qint64 id, const QString& name) { ::start(openConversation(context, id, name)); };
         return Column{.children = {ScreenTopBar{.title = title.title,
                                                 .subtitle = title.subtitle,

@@ -10,6 +10,7 @@
 #include "app/network/orders/pages.h"
 #include "app/network/services/market.h"
 #include "app/network/services/orders.h"
+#include "engine/views/awaited.h"
 
 namespace {
 
@@ -91,12 +92,14 @@ View partyRow(const Context& page, const QString& role, const std::optional<Aute
     if (town.isEmpty() && person) town = person->ville.value_or("");
 
     const TextStyle secondary{.size = theme.text.small, .color = theme.mutedText, .maxLines = 1};
-    const QString facts = joinKnown({shop ? shop->nom : "", town});
-    const View mark = person && person->estVerifie ? VerifiedMark{} : View{};
+    const auto marked = [](View text, bool isVerified) -> View {
+        return Row{.gap = gap4, .children = {Shrinking{std::move(text)}, isVerified ? View{VerifiedMark{}} : View{}}};
+    };
     const View texts =
         Column{.children = {Text{role, secondary},
-                            Row{.gap = gap4, .children = {Shrinking{Text{name, {.weight = 600, .maxLines = 2}}}, mark}},
-                            facts.isEmpty() ? View{} : Text{facts, secondary}}};
+                            marked(Text{name, {.weight = 600, .maxLines = 2}}, person && person->estVerifie),
+                            shop ? marked(Text{shop->nom, secondary}, shop->estVerifiee) : View{},
+                            town.isEmpty() ? View{} : Text{town, secondary}}};
     const auto& session = page.read(sessionProvider).session;
     const bool isUser = person && session && person->id == session->utilisateur.id;
     const View call = phone.isEmpty() || isUser
@@ -183,10 +186,11 @@ class OrderDetailScreen::State : public ViewState<OrderDetailScreen> {
                                 .confirmLabel = "Facturer"};
         if (isInvoicing_ || !co_await showConfirmDialog(context(), question) || !isShown()) co_return;
         const auto busy = markMeanwhile(isInvoicing_);
+        Awaited page{context()};
         try {
             const qint64 made = (co_await makeInvoice(providers(), order)).id;
             showToast(context(), {"Facture créée."});
-            if (isShown() && isUppermost(context())) openInvoice(context(), made);
+            if (page.arrives()) openInvoice(context(), made);
         } catch (...) {
             const char* otherwise = "La facture n’a pas pu être créée. Vérifiez la connexion.";
             showToast(context(), {.title = "Facture",

@@ -100,7 +100,9 @@ class OrderForm::State : public ViewState<OrderForm> {
 
     View build(Context& context) override {
         const Theme& theme = themeOf(context);
-        const QString total = formatMoney(typed().total());
+        qint64 pieces = 0;
+        for (const Line& line : lines_) pieces += line.quantity;
+        const QString total = formatMoney(typed().total()), count = formatCountOf(pieces, "appareil");
         const QString error = refusal_.isEmpty() ? form_.error() : refusal_;
         const std::function<void()> send =
             actionIf(!lines_.empty() && !form_.isSaving(), [this] { start(this->send()); });
@@ -113,17 +115,16 @@ class OrderForm::State : public ViewState<OrderForm> {
             .title = "Nouvelle commande",
             .onBack = leave,
             .actions = buildFormActions({.label = form_.isSaving() ? "Envoi…" : "Envoyer la commande",
-                                         .total = lines_.empty() ? QString{} : total,
+                                         .total = lines_.empty() ? QString{} : joinKnown({count, total}),
                                          .isBusy = form_.isSaving(),
                                          .onCancel = leave,
                                          .onSave = send}),
             .body = PageBody{lockedWhile(form_.isSaving(), fields)},
-            .bottom = TotalActionBar{
-                .amount = total,
-                .caption = lines_.empty() ? QString{"Panier vide"} : QString{"%1 appareil(s)"}.arg(lines_.size()),
-                .label = "Envoyer la commande",
-                .isBusy = form_.isSaving(),
-                .onTap = send}};
+            .bottom = TotalActionBar{.amount = total,
+                                     .caption = lines_.empty() ? "Panier vide" : count,
+                                     .label = "Envoyer la commande",
+                                     .isBusy = form_.isSaving(),
+                                     .onTap = send}};
         return UnsavedInputGuard{.child = page, .holds = !lines_.empty()};
     }
 
@@ -205,7 +206,7 @@ Task<bool> openNewOrder(Context from) { co_return (co_await pushLocation<bool>(f
 Task<void> orderListing(Context from, PublicationModel listing) {
     from.providers().invalidate(listingProvider, listing.id);
     const auto now = co_await awaitForTap(from, from.providers().load(listingProvider, listing.id));
-    if (!now || !from.isShown()) co_return;
+    if (!now) co_return;
     if (isOrderable(*now))
         co_await pushLocation(from, formLocation, std::any{*now});
     else

@@ -37,19 +37,13 @@ std::vector<Action> optionsFor(const Context& from, const VitrineModel& page) {
     return options;
 }
 
-// A menu on the photo behind the shop's name.
-struct FloatingMenu {
-    std::vector<Action> actions;
-    View build(Context& context) const {
-        const auto open = [context, menu = MenuList{{actions}}] { showAnchoredPopover(context, "Actions", menu); };
-        return Box{
-            .fill = faded(themeOf(context).background, 0.85),
-            .radius = 18,
-            .shadow = {faded(Qt::black, 0.08), 8, 2},
-            .child = IconOnlyButton{
-                .icon = "ellipsis", .label = "Actions", .size = ButtonSize::Small, .isRound = true, .onTap = open}};
-    }
-};
+// Also legible on the photo behind the shop's name.
+View onPhoto(View menu, const Theme& theme) {
+    return Box{.fill = faded(theme.background, 0.85),
+               .radius = 18,
+               .shadow = {faded(Qt::black, 0.08), 8, 2},
+               .child = std::move(menu)};
+}
 
 struct ShopPage {
     qint64 id = 0;
@@ -112,10 +106,11 @@ class ShopPage::State final : public ViewState<ShopPage> {
             const View edit = isOwner ? View{EditShowcaseButton{page->boutique}} : View{};
             return frame(name, PageBody{ShopShowcase{.page = *page, .actions = edit}});
         }
-        const std::vector<Action> options = optionsFor(context, *page);
-        const View onCover = isWideLayout(context) ? View{FloatingMenu{options}} : View{};
+        const bool isWide = isWideLayout(context);
+        const View menu = ActionsMenuButton{optionsFor(context, *page), "Plus d’options", isWide};
+        const View onCover = isWide ? onPhoto(menu, themeOf(context)) : View{};
         return frame(name, PageBody{ShopShowcase{.page = *page, .actions = contactButtons(*page), .onCover = onCover}},
-                     {ActionsMenuButton{options}});
+                     {menu});
     }
 
     bool isWriting_ = false;

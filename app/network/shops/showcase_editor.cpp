@@ -115,7 +115,8 @@ class ShowcaseEditor::State final : public ViewState<ShowcaseEditor> {
         return FormPage{
             .title = "Modifier ma boutique",
             .subtitle = "Ce que voient les confrères avant de vous contacter.",
-            .fields = {pictures,
+            .fields = {FieldWithError{
+                           .label = "Ma vitrine", .field = pictures, .help = "Elle porte toutes vos annonces."},
                        FieldPair{field("Nom de la boutique", name_, "Sandaga Phones"),
                                  field("Téléphone", phone_, "77 123 45 67")},
                        field("Adresse", address_, "Immeuble B, 1er étage"),

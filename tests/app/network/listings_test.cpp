@@ -156,7 +156,7 @@ TEST(Listings, ArePassedOnAsAPictureWithoutTheirPrice) {
     });
     ListingsApp app;
     app.openFromTalk();
-    app.tap("Actions");
+    app.tap("Plus d’options");
     app.tap("Publier sur mes réseaux…");
     EXPECT_TRUE(app.valueOf("Légende").contains("Prix sur demande"));
     app.type("Prix affiché (facultatif)", "210000");
@@ -182,7 +182,7 @@ TEST(Listings, AreNotPassedOnAsAnEmptyPicture) {
     ListingsApp app;
     app.providers().set(pictureSourceProvider, std::make_shared<PictureSource>(refuse, folder.path()));
     app.openFromTalk();
-    app.tap("Actions");
+    app.tap("Plus d’options");
     app.tap("Publier sur mes réseaux…");
     app.tap("Partager l’image");
     EXPECT_TRUE(app.shows("L’image n’a pas pu être préparée."));
@@ -191,7 +191,7 @@ TEST(Listings, AreNotPassedOnAsAnEmptyPicture) {
 TEST(Listings, AreReportedForAReason) {
     ListingsApp app;
     app.openFromTalk();
-    app.tap("Actions");
+    app.tap("Plus d’options");
     app.tap("Signaler");
     app.tap("Envoyer le signalement");
     EXPECT_TRUE(app.shows("Choisissez un motif."));

@@ -438,7 +438,7 @@ TEST(Conversations, EndInAReportABlockOrANewContact) {
     app.tap("Plus d’options");
     app.tap("Bloquer…");
     app.tap("Bloquer");
-    EXPECT_TRUE(app.shows("Ousmane Diémé est bloqué."));
+    EXPECT_TRUE(app.shows("Compte bloqué : Ousmane Diémé."));
     EXPECT_TRUE(app.service.world().blocks.contains({1, 4}));
 }
 

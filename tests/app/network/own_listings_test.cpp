@@ -16,7 +16,7 @@ struct OwnListings : ShopApp {
         EXPECT_TRUE(shows("Caractéristiques"));
     }
     void choose(const QString& action) {
-        tap("Actions");
+        tap("Actions sur …");
         tap(action + "…");
     }
 };

@@ -40,13 +40,24 @@ TEST(ShopPage, IsCalledReviewedAndReported) {
     app.openFromTalk();
     app.tap("Appeler");
     EXPECT_TRUE(app.shows("Appelez le …"));
-    app.tap("Actions");
+    app.tap("Plus d’options");
     app.tap("Signaler ce compte…");
     app.tap("Ne livre pas après paiement");
     EXPECT_TRUE(app.shows("Signalement transmis. Merci."));
     EXPECT_EQ(app.service.world().reports.back().about, 4);
     EXPECT_EQ(app.service.world().reports.back().reason, "ne_livre_pas");
-    app.tap("Actions");
+    app.tap("Plus d’options");
     app.tap("Donner un avis…");
     EXPECT_TRUE(app.shows("Commande C-00038"));
+}
+
+TEST(ShopPage, ATalkThatOpensLateOpensOverNoOtherPage) {
+    ShopPage app;
+    app.openFromTalk();
+    app.service.holdBack("POST /messagerie/conversations");
+    app.tap("Message");
+    app.tap("À vendre. Oriva 12…");
+    app.service.letGo();
+    EXPECT_TRUE(app.waitForAnswers());
+    EXPECT_TRUE(app.shows("Caractéristiques"));
 }
