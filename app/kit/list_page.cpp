@@ -34,7 +34,8 @@ View searchField(const ListPage& page) {
                             .text = page.search.text.value,
                             .takesFocus = true,
                             .delay = page.search.delay,
-                            .onChanged = [set = page.search.text.set](const QString& text) { set(text.trimmed()); }};
+                            .onChanged = [set = page.search.text.set](const QString& text) { set(text.trimmed()); },
+                            .isSearching = page.search.isUnderWay};
     return lasting(QString{"recherche %1"}.arg(page.side), field);
 }
 View addButton(const ListPage& page, const QString& label) {
@@ -299,6 +300,7 @@ class ListPage::State : public ViewState<ListPage> {
         page.lead = view().lead;
         page.search = view().search;
         page.search.field = search_;
+        page.search.isUnderWay = view().rows.source.state.isLoading;
         page.filters = view().filters;
         ListPaging& paging = page.rows.source.paging;
         if (paging.unsearched > 0) {

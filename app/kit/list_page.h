@@ -36,6 +36,7 @@ struct ListSearch {
     Chosen<QString> text = {};
     Millis delay = 0ms;      // waits for a pause in the typing, where each search asks the service
     TextControl field = {};  // the page's own
+    bool isUnderWay = false;
 };
 
 // What a filter is set to, whatever its kind.

@@ -18,35 +18,20 @@ bool isBarcode(const QString& text) {
     return text.size() >= 15 && std::ranges::all_of(text, [](QChar letter) { return letter.isDigit(); });
 }
 
-// One option of the list. The one that the arrow keys have reached comes into sight and is said.
 struct OptionRow {
     QString label, subtitle;
-    bool isReached = false;
     std::function<void()> onTap;
-    class State;
-};
 
-class OptionRow::State : public ViewState<OptionRow> {
-    void updated(const OptionRow& previous) override {
-        if (!view().isReached || previous.isReached) return;
-        afterFrame([this] {
-            reveal(*context().part());
-            announce(context(), spokenName(*context().part()));  // the focus stays in the search
-        });
-    }
-    View build(Context& context) override {
+    View build(Context& context) const {
         const Theme& theme = themeOf(context);
         const TextStyle second{.size = theme.text.small, .color = theme.mutedText, .maxLines = 1};
-        const View texts = Column{.children = {Text{view().label, {.weight = 500, .maxLines = 2}},
-                                               view().subtitle.isEmpty() ? View{} : Text{view().subtitle, second}}};
-        return Tap{.onTap = view().onTap,
+        const View texts = Column{.children = {Text{label, {.weight = 500, .maxLines = 2}},
+                                               subtitle.isEmpty() ? View{} : Text{subtitle, second}}};
+        return Tap{.onTap = onTap,
                    .role = Role::ListItem,
-                   .isSelected = view().isReached,
                    .radius = theme.controlRadius,
                    .child = Box{.minHeight = theme.controlHeight + 4,
                                 .padding = {gap12, gap8},
-                                .fill = view().isReached ? QBrush{theme.tapTints.hovered} : QBrush{},
-                                .radius = theme.controlRadius,
                                 .child = Row{.children = {Expanded{texts}}}}};
     }
 };
@@ -70,7 +55,6 @@ class PickerSheet::State : public ViewState<PickerSheet> {
 
     void showMatches() {
         shown_.clear();
-        reached_ = -1;
         const QString query = searchForm(query_);
         const bool filters = !view().picker->search && !query.isEmpty();
         for (int i = 0; i < int(source().size()); ++i)
@@ -82,7 +66,8 @@ class PickerSheet::State : public ViewState<PickerSheet> {
     bool canAdd() const {
         const QString query = searchForm(query_);
         const auto isSame = [&](int index) { return searchForm(source()[index].label) == query; };
-        return view().picker->add && query.size() >= 2 && !isSearching_ && std::ranges::none_of(shown_, isSame);
+        return view().picker->add && query.size() >= 2 && !isSearching_ && query_ == field_.text() &&
+               std::ranges::none_of(shown_, isSame);
     }
 
     // --- typing
@@ -90,18 +75,13 @@ class PickerSheet::State : public ViewState<PickerSheet> {
     void typed(const QString& text) {
         query_ = text;
         error_.clear();
+        scroll_.jumpTo(0);
         if (!view().picker->search) return showMatches();
-        reached_ = -1;
-        form_.dropPostponed();
-        newest_ = form_.pendingAddition();
-        pause_ = after(350ms, [this] { start(search()); });
-        rebuild();
+        start(search());
     }
 
     Task<void> search() {
-        pause_.stop();
-        newest_ = form_.pendingAddition();
-        const std::weak_ptr own = newest_;
+        const QString text = query_;
         isSearching_ = true;
         hasSearchFailed_ = false;
         error_.clear();
@@ -109,43 +89,27 @@ class PickerSheet::State : public ViewState<PickerSheet> {
         std::optional<std::vector<AnyOption>> answer;
         QString error;
         try {
-            answer = co_await view().picker->search(query_.trimmed());
+            answer = co_await view().picker->search(text.trimmed());
         } catch (...) {
             error = failureMessage(std::current_exception(), "La recherche a échoué.");
         }
-        if (!isShown() || own.expired()) co_return;  // another text was typed meanwhile
+        if (!isShown() || text != query_) co_return;  // another text was typed meanwhile
         isSearching_ = false;
         error_ = error;
         hasSearchFailed_ = !error.isEmpty();
         if (answer) found_ = std::move(answer);
         showMatches();
-        if (hasSearchFailed_) form_.dropPostponed();
-        newest_ = {};  // what was postponed goes on
     }
 
-    // Keys are meant for what is found for the present text.
-    void onceFound(const std::function<void()>& goOn) {
-        if (pause_.isRunning()) start(search());
-        if (!form_.postpones(context(), goOn)) goOn();
-    }
-    void submit() {
-        if (reached_ < 0 && (query_.trimmed().isEmpty() || isBusy_)) return;
-        if (hasSearchFailed_) start(search());
-        onceFound([this] { reached_ < 0 ? takeOnlyMatch() : choose(reached_); });
-    }
-    // Of several matches the first is reached, for the next Enter.
-    void takeOnlyMatch() {
-        if (shown_.size() == 1) return choose(0);
-        if (!shown_.empty()) return move(1);
-        if (view().picker->add && !isBarcode(query_)) start(addAsTyped());
-    }
-
-    void move(int by) {
-        onceFound([this, by] {
-            if (shown_.empty()) return;
-            reached_ = std::clamp(reached_ + by, 0, int(shown_.size()) - 1);
-            rebuild();
-        });
+    // Enter takes the only match, and makes a record of what isn't found.
+    bool submit() {
+        if (hasSearchFailed_)
+            start(search());
+        else if (shown_.size() == 1)
+            choose(0);
+        else if (shown_.empty() && view().picker->add && !isBarcode(query_))
+            start(addAsTyped());
+        return shown_.size() < 2;
     }
 
     // --- choosing
@@ -179,18 +143,15 @@ class PickerSheet::State : public ViewState<PickerSheet> {
         const AnyPicker& picker = *view().picker;
         const double side = 20;
         const View search = SearchField{.hint = picker.searchHint,
+                                        .control = field_,
                                         .takesFocus = true,
                                         .takesScans = true,
+                                        .delay = picker.search ? 350ms : 0ms,
                                         .onChanged = [this](const QString& text) { typed(text); },
-                                        .onSubmitted = [this] { submit(); }};
-        const auto moves = [this](const QKeyEvent& key) {
-            const int step = key.key() == Qt::Key_Down ? 1 : key.key() == Qt::Key_Up ? -1 : 0;
-            if (step) move(step);
-            return step != 0;
-        };
+                                        .isSearching = isSearching_,
+                                        .onSubmitted = [this] { return submit(); }};
         const View results = Column{.children = {Expanded{list(context)}, addButton(side)}};
-        return Column{.children = {SheetHeader{picker.title},
-                                   Box{.padding = {side, 0, side, gap12}, .child = KeyWatch{moves, search}},
+        return Column{.children = {SheetHeader{picker.title}, Box{.padding = {side, 0, side, gap12}, .child = search},
                                    buttonsAbove(side),
                                    Shrinking{Box{.height = height(themeOf(context)), .child = results}}}};
     }
@@ -229,13 +190,13 @@ class PickerSheet::State : public ViewState<PickerSheet> {
             return Aligned{.child = view().picker->whenEmpty(query_.trimmed())};
         if (shown_.empty()) return note(emptyText(), theme.mutedText);
         return Scroll{
+            .control = scroll_,
             .child = Box{
                 .padding = {gap8, 0, gap8, gap12},
-                .child = LazyColumn{
-                    .count = int(shown_.size()), .usualHeight = 40, .row = [this](int row) -> View {
-                        const AnyOption& option = shown(row);
-                        return OptionRow{option.label, option.subtitle, row == reached_, [this, row] { choose(row); }};
-                    }}}};
+                .child = LazyColumn{.count = int(shown_.size()), .usualHeight = 40, .row = [this](int row) -> View {
+                                        const AnyOption& option = shown(row);
+                                        return OptionRow{option.label, option.subtitle, [this, row] { choose(row); }};
+                                    }}}};
     }
     QString emptyText() const {
         if (!query_.trimmed().isEmpty()) return "Rien ne correspond à « " + query_ + " ».";
@@ -256,11 +217,10 @@ class PickerSheet::State : public ViewState<PickerSheet> {
     QStringList foldedOptions_;
     std::optional<std::vector<AnyOption>> found_;  // on the service
     std::vector<int> shown_;
-    int reached_ = -1;  // by the arrow keys
     QString query_, error_;
-    Timer pause_;
-    PendingInput newest_;  // the search for the present text
-    FormState form_{[this] { rebuild(); }};
+    const TextControl field_;
+    const Subscription typing_ = field_.listen([this] { rebuild(); });
+    ScrollControl scroll_;
     bool isSearching_ = false, hasSearchFailed_ = false, isBusy_ = false;
 };
 

@@ -345,21 +345,9 @@ bool goToNextRow(const Part& rows, QKeyCombination key) {
     if (!isDown && !isUp) return false;
     if (const auto stops = tabStopsWithin(rows); isDown && !stops.empty() && areNextInDialog(rows, now))
         return stops.front()->setFocus(Qt::TabFocusReason), true;
-    if (!now || !rows.holds(*now)) return false;
-    const auto areaOf = [&stage](const QWidget& widget) {
-        return QRect{widget.mapTo(&stage, QPoint{}), widget.size()};
-    };
-    const QRect from = areaOf(*now);
-    std::map<int, QWidget*> byDistance;
-    for (QWidget* other : tabStopsWithin(rows)) {
-        const QRect to = areaOf(*other);
-        const int gap = isDown ? to.top() - from.bottom() : from.top() - to.bottom();
-        const int shift = std::abs(to.left() - from.left()) + std::abs(to.right() - from.right());
-        if (gap > 0) byDistance.emplace(gap + shift, other);
-    }
-    if (byDistance.empty()) return false;
-    byDistance.begin()->second->setFocus(Qt::TabFocusReason);
-    return true;
+    QWidget* next = now && rows.holds(*now) ? nextByArrow(tabStopsWithin(rows), *now, key.key()) : nullptr;
+    if (next) next->setFocus(Qt::TabFocusReason);
+    return next != nullptr;
 }
 
 }  // namespace

@@ -43,3 +43,23 @@ std::vector<QWidget*> tabStopsWithin(const Part& part, const QWidget* has) {
     collectFocusable(part, found, has);
     return found;
 }
+
+QWidget* nextByArrow(const std::vector<QWidget*>& stops, const QWidget& from, int arrow) {
+    // Turned so that the arrow points downwards.
+    const auto areaOf = [arrow](const QWidget& widget) {
+        const QPoint at = widget.mapTo(widget.window(), QPoint{});
+        const bool isAcross = arrow == Qt::Key_Left || arrow == Qt::Key_Right;
+        const QRect area = isAcross ? QRect{at.y(), at.x(), widget.height(), widget.width()} : QRect{at, widget.size()};
+        const bool isBack = arrow == Qt::Key_Left || arrow == Qt::Key_Up;
+        return isBack ? QRect{area.left(), -area.bottom(), area.width(), area.height()} : area;
+    };
+    const QRect start = areaOf(from);
+    std::map<int, QWidget*> byDistance;
+    for (QWidget* other : stops) {
+        const QRect to = areaOf(*other);
+        const int gap = to.top() - start.bottom();
+        const int shift = std::abs(to.left() - start.left()) + std::abs(to.right() - start.right());
+        if (gap > 0) byDistance.emplace(gap + shift, other);
+    }
+    return byDistance.empty() ? nullptr : byDistance.begin()->second;
+}

@@ -24,3 +24,6 @@ struct ArrowRows {
 // The widgets that Tab leads to within a part, in reading order, and the one that `has` the focus, even if it is
 // switched off.
 std::vector<QWidget*> tabStopsWithin(const Part& part, const QWidget* has = nullptr);
+
+// The one of these that an arrow key leads to from another: what is nearest on that side, in the same column or row.
+QWidget* nextByArrow(const std::vector<QWidget*>& stops, const QWidget& from, int arrow);

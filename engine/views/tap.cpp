@@ -26,9 +26,13 @@ public:
 
     using Surface::Surface;
     TapState state() const {
-        return {underMouse(), isDown() || isAwaitedBy(*this), isFocusShown_ && hasFocus(), isEnabled()};
+        return {underMouse(), isDown() || isAwaitedBy(*this), isReached_ || (isFocusShown_ && hasFocus()), isEnabled()};
     }
 
+    void showReached(bool isReached) {
+        isReached_ = isReached;
+        stateChanged();
+    }
     void showCursor() {
         setCursor(isAwaitedBy(*this) ? Qt::BusyCursor : isEnabled() ? Qt::PointingHandCursor : Qt::ArrowCursor);
     }
@@ -168,10 +172,14 @@ private:
     Timer longPress_, typing_;
     TypedRun typed_;
     QMetaObject::Connection opening_;
-    bool isFocusShown_ = false, isHeld_ = false;
+    bool isFocusShown_ = false, isHeld_ = false, isReached_ = false;
 };
 
 }  // namespace
+
+void showReached(QWidget& control, bool isReached) {
+    if (auto* button = dynamic_cast<TapButton*>(&control)) button->showReached(isReached);
+}
 
 class TapPart final : public WidgetPart<Tap, TapButton> {
 public:
@@ -297,20 +305,23 @@ class TabGroupPart final : public WrappingPart<TabGroup> {
         const auto now = std::ranges::find(stops, &focused);
         if (now == stops.end() || isInRows(focused)) return false;
         const size_t count = stops.size(), index = now - stops.begin();
-        const auto go = [&](size_t to) {
-            stops[to]->setFocus(Qt::TabFocusReason);
-            const QAccessible::State state = partOn(stops[to])->spokenState();
-            auto* choice = qobject_cast<QAbstractButton*>(stops[to]);
+        const int key = static_cast<QKeyEvent&>(event).key();
+        const auto go = [&](QWidget* to) {
+            to->setFocus(Qt::TabFocusReason);
+            const QAccessible::State state = partOn(to)->spokenState();
+            auto* choice = qobject_cast<QAbstractButton*>(to);
             if (view().isChoice && choice && !state.checked && !state.selected) choice->click();
             return true;
         };
-        switch (static_cast<QKeyEvent&>(event).key()) {
+        QWidget* const inColumn = key == Qt::Key_Up || key == Qt::Key_Down ? nextByArrow(stops, focused, key) : nullptr;
+        if (inColumn) return go(inColumn);
+        switch (key) {
             case Qt::Key_Up:
-            case Qt::Key_Left: return go((index + count - 1) % count);
+            case Qt::Key_Left: return go(stops[(index + count - 1) % count]);
             case Qt::Key_Down:
-            case Qt::Key_Right: return go((index + 1) % count);
-            case Qt::Key_Home: return go(0);
-            case Qt::Key_End: return go(count - 1);
+            case Qt::Key_Right: return go(stops[(index + 1) % count]);
+            case Qt::Key_Home: return go(stops.front());
+            case Qt::Key_End: return go(stops.back());
             default: return false;
         }
     }

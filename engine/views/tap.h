@@ -41,6 +41,9 @@ struct Tap {
     static OpenedPart open();
 };
 
+// Shows a control as if it had the focus, which a field keeps meanwhile: a hit that a search has come to, say.
+void showReached(QWidget& control, bool isReached);
+
 // The line around the part that has the focus.
 struct FocusLine {
     QColor color = {0, 120, 215};

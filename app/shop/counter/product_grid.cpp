@@ -151,10 +151,12 @@ class ProductGrid::State : public ViewState<ProductGrid> {
     View build(Context& context) override {
         const auto& stock = context.watch(stockToSellProvider);
         const SellableArticles articles = inSight_.articles(context);
+        const View found = products(context, stock, articles);
         const View field = SearchField{.hint = "Rechercher un produit (iPhone 12, S23…)",
                                        .control = search(),
                                        .text = search().text(),
-                                       .onChanged = [](const QString&) {}};
+                                       .onChanged = [](const QString&) {},
+                                       .isSearching = inSight_.isSearching()};
         const View filters = kinds(articles, stock);
         // The padding gives the scroll bar room beside the tiles, and the search field room for its halo.
         const auto part = [](const View& child, double above, double below, const QBrush& fill = {}) {
@@ -162,7 +164,7 @@ class ProductGrid::State : public ViewState<ProductGrid> {
         };
         const View head = Column{.gap = gap12, .children = {field, filters}};
         const StickyHeader articlesBelowHead{part(head, gap8, gap12, themeOf(context).background),
-                                             part(products(context, stock, articles), 0, gap16)};
+                                             part(found, 0, gap16)};
         const View all = Column{.children = {Landmark{title_, part(header(), 0, gap4)}, articlesBelowHead}};
         return Box{.padding = {-gap4, 0, -besideTiles, 0}, .child = Scroll{.control = scroll_, .child = all}};
     }

@@ -4,6 +4,7 @@
 #include "app/kit/message_state.h"
 #include "app/shop/parts/party_fields.h"
 #include "app/shop/services/clients.h"
+#include "engine/views/awaited.h"
 
 namespace {
 
@@ -17,12 +18,13 @@ View noClients(const QString& typed) {
         .icon = "search", .title = "Aucun client trouvé", .message = "Vérifiez le nom ou le numéro, ou ajoutez-le."};
 }
 
-Task<std::optional<PickerOption<ClientModel>>> createClient(Providers providers, QString typed, DateTime begun) {
+Task<std::optional<PickerOption<ClientModel>>> createClient(Context from, QString typed, DateTime begun) {
     const bool isName = std::ranges::any_of(typed, [](QChar each) { return each.isLetter(); });
     const bool isNumber = !isName || toLocalPhoneDigits(typed).size() >= 9;
     const ClientEntry entry{.name = typed, .phone = isNumber ? typed : "", .begun = begun};
     if (const QString refusal = refusalsOf(entry).phone; !refusal.isEmpty()) throw ApiException{refusal};
-    co_return clientOption(co_await saveClient(providers, entry));
+    const auto client = co_await awaited(from, saveClient(from, entry));
+    co_return client ? std::optional{clientOption(*client)} : std::nullopt;
 }
 
 }  // namespace
@@ -31,9 +33,7 @@ Task<std::optional<ClientModel>> openSaleClientPicker(Context from) {
     Picker<ClientModel> picker = clientPicker(from);
     picker.title = "Choisir un client";
     picker.searchHint = "Nom ou téléphone";
-    picker.addAsTyped = [providers = from.providers(), begun = now()](QString typed) {
-        return createClient(providers, typed, begun);
-    };
+    picker.addAsTyped = [from, begun = now()](QString typed) { return createClient(from, typed, begun); };
     picker.whenEmpty = noClients;
     const auto chosen = co_await pickOption(from, std::move(picker));
     co_return chosen ? std::optional{chosen->value} : std::nullopt;

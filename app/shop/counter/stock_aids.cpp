@@ -32,11 +32,12 @@ class InStockModelPanel::State final : public ViewState<InStockModelPanel> {
         if (articles.empty()) return {};
         constexpr size_t fewArticles = 6;  // so few articles need no search
         const bool isLong = articles.size() > fewArticles || !search_.text().isEmpty();
+        const SellableArticles found = inSight_.matching(context, search_.text());
         const View search = SearchField{.hint = "Chercher un modèle…",
                                         .control = search_,
                                         .text = search_.text(),
-                                        .onChanged = [this](const QString&) { showFound(); }};
-        const SellableArticles found = inSight_.matching(context, search_.text());
+                                        .onChanged = [this](const QString&) { showFound(); },
+                                        .isSearching = inSight_.isSearching()};
         const QString depot = otherDepot(context);
         return titled(
             depot.isEmpty() ? view().title : "Dans le dépôt « " + depot + " »",

@@ -6,6 +6,7 @@
 #include "app/kit/screen.h"
 #include "app/shop/services/catalogue.h"
 #include "app/shop/services/imei.h"
+#include "engine/views/awaited.h"
 #include "engine/views/spoken.h"
 #include "engine/views/stage.h"
 #include "engine/views/tab_stops.h"
@@ -209,8 +210,9 @@ ModelOption modelOption(const ProduitModel& model) {
     return {model, formatProductLabel(model), model.suiviImei ? "Suivi appareil par appareil" : ""};
 }
 
-Task<std::optional<ModelOption>> addModel(Providers providers, NewProduct typed) {
-    co_return modelOption(co_await createProduct(providers, typed));
+Task<std::optional<ModelOption>> addModel(Context from, NewProduct typed) {
+    const auto model = co_await awaited(from, createProduct(from, typed));
+    co_return model ? std::optional{modelOption(*model)} : std::nullopt;
 }
 
 std::vector<ModelOption> modelsFor(const ModelPickerField& field, const std::vector<ProduitModel>& catalogue) {
@@ -260,9 +262,7 @@ Task<void> chooseModel(Context from, ModelPickerField field) {
             return findModels(providers, field, typed);
         };
     if (field.addsModels)
-        picker.add = [providers = from.providers(), begun = now()](QString name) {
-            return addModel(providers, {.name = name, .begun = begun});
-        };
+        picker.add = [from, begun = now()](QString name) { return addModel(from, {.name = name, .begun = begun}); };
     const auto chosen = co_await pickOption(from, std::move(picker));
     if (!chosen || !from.isShown()) co_return;
     noteEntry(from);

@@ -4,6 +4,7 @@
 
 #include "app/kit/code_entry.h"
 #include "app/kit/search_field.h"
+#include "app/kit/tiles.h"
 #include "app/kit/toast.h"
 #include "engine/views/layout.h"
 #include "tests/app/kit/kit_app.h"
@@ -91,6 +92,26 @@ TEST(SearchField, WaitsForAPauseAndFollowsItsOwner) {
     EXPECT_TRUE(app.hides("Effacer la recherche"));
     app.type("y");
     EXPECT_EQ(app.valueOf("Nom…"), "y") << "the field has kept the focus";
+}
+
+TEST(SearchField, TakesOnlyWhatIsFoundForItsTextAndKeepsTheFocus) {
+    QStringList taken;
+    const auto list = [&](const QStringList& names, bool isSearching) {
+        const auto row = [&taken, names](int i) -> View {
+            return ActionTile{.title = names[i], .onTap = [&taken, name = names[i]] { taken << name; }};
+        };
+        const SearchField search{.hint = "Nom…", .onChanged = [](const QString&) {}, .isSearching = isSearching};
+        return inWindow(Column{.children = {search, LazyColumn{.count = int(names.size()), .row = row}}});
+    };
+    TestApp app{list({"Awa", "Binta"}, false)};
+    app.type("Nom…", "fatou");
+    app.show(list({"Awa", "Binta"}, true));
+    app.press("Return, Return");
+    app.type("cou");
+    EXPECT_EQ(taken, QStringList{}) << "they were found for another text";
+    app.show(list({"Fatou", "Fatoumata"}, false));
+    EXPECT_TRUE(app.waitUntil([&] { return app.valueOf("Nom…") == "cou"; })) << "the next search";
+    EXPECT_EQ(taken, QStringList{"Fatou"});
 }
 
 TEST(CodeEntry, TakesFourDigitsAndHidesThem) {

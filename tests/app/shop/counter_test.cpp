@@ -101,11 +101,11 @@ TEST(Counter, AScannedPhonePaidInCashTakesAScanF2AndEnter) {
 TEST(Counter, TheKeyboardAloneSells) {
     CounterApp app;
     app.tabTo("Rechercher un produit (iPhone 12, S23…)");
-    app.type("câble usb");
-    app.press("Return");
-    EXPECT_TRUE(app.focusIsOn("Câble USB-C 1 m, 5 en stock, ajouter au panier"));
-    app.press("Return");
-    EXPECT_TRUE(app.shows("Encaisser · 2 000 F"));
+    for (const QString total : {"2 000 F", "9 000 F"}) {
+        app.type(total == "2 000 F" ? "câble usb" : "carte mem");
+        app.press("Return, Return");
+        EXPECT_TRUE(app.shows("Encaisser · " + total)) << "whatever is typed after a hit begins the next search";
+    }
     app.press("F2, F2");
     EXPECT_TRUE(app.shows("Vente enregistrée : …"));
     EXPECT_EQ(app.sold(), 1);
