@@ -18,7 +18,11 @@ ChipColors colorsOf(ChipLook look, bool isOn, const Theme& theme) {
         case ChipLook::Pill:
             if (isOn) return {theme.accent, theme.onAccent, {}};
             return {theme.secondary, theme.mutedText, {}};
-        case ChipLook::Filter: return {isOn ? theme.secondary : QColor{Qt::transparent}, theme.foreground, {}};
+        case ChipLook::Filter: {
+            if (!isOn) return {Qt::transparent, theme.foreground, {}};
+            const auto [fill, ink] = tinted(theme.accent, theme.background, 0.12);  // grey is for the pointer
+            return {fill, ink, {}};
+        }
         case ChipLook::OutlinedFilter: break;
     }
     if (isOn) return {Qt::transparent, theme.accent, theme.accent};

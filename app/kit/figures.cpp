@@ -1,6 +1,7 @@
 #include "app/kit/figures.h"
 
 #include "app/kit/cards.h"
+#include "app/kit/currency.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 
@@ -115,7 +116,7 @@ View RecordFigures::build(Context& context) const {
         const TextStyle value{.size = isMain ? theme.text.extraLarge : theme.text.base,
                               .weight = 600,
                               .color = inkOf(figure.value, figure.tone, theme),
-                              .equalFigures = !isMain};
+                              .equalFigures = !isMain && figure.value.endsWith(currencySign)};
         lines.children.push_back(
             Column{.children = {Row{.gap = gap12,
                                     .across = Across::Baseline,

@@ -33,6 +33,12 @@ View SummaryTiles::build(Context& context) const {
 
 View summaryGrid(const QString& period, const std::vector<View>& tiles) {
     return Measured{[=](Context&, QSizeF room) -> View {
+        const char* present = "En ce moment";
+        if (room.width() >= 880) {
+            const Row captions{.gap = gap16,
+                               .children = {Expanded{SectionCaption{period}}, Expanded{SectionCaption{present}}}};
+            return Column{.gap = gap8, .children = {captions, Grid{.columns = 4, .gap = gap16, .children = tiles}}};
+        }
         const auto pair = [&](const QString& caption, size_t first) -> View {
             const Grid grid{.columns = room.width() < 560 ? 1 : 2,
                             .gap = gap16,
@@ -40,8 +46,6 @@ View summaryGrid(const QString& period, const std::vector<View>& tiles) {
                             .children = {tiles[first], tiles[first + 1]}};
             return Column{.gap = gap8, .children = {SectionCaption{caption}, grid}};
         };
-        const int columns = room.width() < 880 ? 1 : 2;
-        return Grid{
-            .columns = columns, .gap = gap16, .rowGap = gap16, .children = {pair(period, 0), pair("En ce moment", 2)}};
+        return Column{.gap = gap16, .children = {pair(period, 0), pair(present, 2)}};
     }};
 }

@@ -24,7 +24,7 @@ namespace {
 QString compared(qint64 today, qint64 before) {
     if (before <= 0) return "rien";
     const auto percent = std::llround(double(today - before) / double(before) * 100);
-    return (percent > 0 ? "+" : "") + QString::number(percent) + " %";
+    return (percent > 0 ? "+" : percent < 0 ? "−" : "") + QString::number(std::abs(percent)) + " %";
 }
 
 struct SalesOfTheDayCard {
@@ -143,11 +143,11 @@ private:
     }
 };
 
-// The owner of a new shop has no sales to compare yet, and sees the first step instead.
+// The owner of a new shop sees the first step before the sales that are still to come.
 struct SalesOrFirstStep {
     View build(Context& context) const {
         if (!isNewShop(watchFigures(context))) return SalesOfTheDayCard{};
-        return MessageState{
+        const MessageState firstStep{
             .icon = "package-plus",
             .title = "Commencez par votre stock",
             .message =
@@ -155,6 +155,7 @@ struct SalesOrFirstStep {
                 "faut racheter.",
             .actions = {AppButton{.label = "Entrer mon stock", .icon = "plus", .onTap = wayTo(context, "/stock")}},
             .frame = MessageState::Frame::Tinted};
+        return Column{.gap = gap16, .children = {firstStep, SalesOfTheDayCard{}}};
     }
 };
 

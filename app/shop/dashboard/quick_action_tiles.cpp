@@ -74,10 +74,9 @@ qsizetype habitPosition(const QStringList& habits, const QString& path) {
 View QuickActionTiles::build(Context& context) const {
     const auto actions = actionsFor(context.watch(sessionProvider).session, habits);
     return Measured{[actions](Context& context, QSizeF room) -> View {
-        constexpr double roomForTitles = 700;
-        const bool isRoomy = room.width() >= roomForTitles;
+        const bool isRoomy = room.width() >= 600, isInOneRow = !isRoomy || room.width() >= 700;
         const double gap = isRoomy ? gap12 : gap8;
-        Grid grid{.columns = int(quickActions.size()), .gap = gap, .rowGap = gap};
+        Grid grid{.columns = isInOneRow ? 4 : 2, .gap = gap, .rowGap = gap};
         for (const QuickAction& action : actions)
             grid.children.push_back(
                 keyed(action.path, BorderedCard{.padding = isRoomy ? Insets{gap12} : Insets{gap4, gap12},

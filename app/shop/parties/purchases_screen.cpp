@@ -96,7 +96,7 @@ View purchasesTable(const Context& page, const SharedRecords<AchatModel>& purcha
         return purchase.isPending() ? purchase.resteAPayer : amountOwedOn(purchase);
     };
     const auto owed = [rest, paid = theme.mutedText, owed = theme.destructive](const AchatModel& purchase) {
-        return TextStyle{.weight = 500, .color = rest(purchase) < 1 ? paid : owed};
+        return TextStyle{.weight = 500, .color = purchase.isPending() || rest(purchase) < 1 ? paid : owed};
     };
     return DataTableView<AchatModel>{
         .columns = {{.title = "Numéro", .cell = number, .width = 112},
@@ -109,8 +109,8 @@ View purchasesTable(const Context& page, const SharedRecords<AchatModel>& purcha
                      .width = 56,
                      .isAmount = true,
                      .givesWay = 1},
-                    {.title = "Total", .amount = std::mem_fn(&AchatModel::total), .look = total},
-                    {.title = "Reste dû", .amount = rest, .look = owed, .givesWay = 2},
+                    {.title = "Total", .amount = std::mem_fn(&AchatModel::total), .look = total, .givesWay = 2},
+                    {.title = "Reste dû", .amount = rest, .look = owed},
                     {.title = "Statut",
                      .cell = [](const AchatModel& purchase) { return StateCell{purchase}; },
                      .width = 80},

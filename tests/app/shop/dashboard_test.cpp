@@ -50,7 +50,7 @@ TEST(Dashboard, ComparesTheSalesOfTheDay) {
     app.enter();
     EXPECT_TRUE(app.shows("10 000 F"));
     EXPECT_TRUE(app.shows("1 vente"));
-    EXPECT_TRUE(app.shows("Hier : -33 %"));
+    EXPECT_TRUE(app.shows("Hier : −33 %"));
     EXPECT_TRUE(app.shows("Il y a 7 jours : rien"));
 
     app.tap("Ventes du jour");
@@ -184,7 +184,7 @@ TEST(Dashboard, ANewShopBeginsWithItsStock) {
     shop.sales.clear(), shop.stock.clear(), shop.devices.clear(), shop.debts.clear(), shop.payments.clear();
     app.enter();
     EXPECT_TRUE(app.shows("Commencez par votre stock"));
-    EXPECT_TRUE(app.hides("Ventes du jour"));
+    EXPECT_TRUE(app.shows("Aucune vente enregistrée aujourd’hui"));
     app.tabTo("Entrer mon stock");
     app.press("Return");
     EXPECT_EQ(app.location(), "/stock");
