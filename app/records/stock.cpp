@@ -124,6 +124,10 @@ Fields VerificationImeiModel::fields() const {
 bool VerificationImeiModel::isHeldByAnotherSeller() const { return !detenteur && isInAStock(*this); }
 bool VerificationImeiModel::isInOwnStock() const { return detenteur && isInAStock(*this); }
 
+bool TacRecognition::includes(qint64 product, const QString& name) const {
+    return name == modele || std::ranges::count(variantes, product, &ProduitModel::id) > 0;
+}
+
 TacRecognition readTacRecognition(const Json& data) {
     TacRecognition read;
     read.marque = readValue<QString>(jsonAt(data, "marque"), "nom");

@@ -178,6 +178,7 @@ struct TacRecognition {
     QStringList couleurs;
     std::vector<Capacity> capacites;
 
+    bool includes(qint64 product, const QString& name) const;  // in whatever capacity
     bool operator==(const TacRecognition&) const = default;
 };
 TacRecognition readTacRecognition(const Json& data);

@@ -39,11 +39,17 @@ class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
         const std::function<void()> add = [this] { start(this->add()); };
         const View recognition =
             ItemPickerField{.number = number_, .model = model_, .takesFocus = true, .onSkipped = add};
-        const FormSheet sheet{.title = "Ajouter un appareil",
-                              .fields = {*model_ ? View{} : recognition, ModelPickerField{.model = model_}, amounts()},
-                              .form = &form_,
-                              .saveLabel = "Ajouter",
-                              .onSave = add};
+        const View numbersLater = numberOfModel_.isEmpty()
+                                      ? View{}
+                                      : InfoNote{.text =
+                                                     "Modèle reconnu. Les numéros se scannent à la validation de "
+                                                     "l’achat, celui-ci aussi."};
+        const FormSheet sheet{
+            .title = "Ajouter un appareil",
+            .fields = {*model_ ? numbersLater : recognition, ModelPickerField{.model = model_}, amounts()},
+            .form = &form_,
+            .saveLabel = "Ajouter",
+            .onSave = add};
         return ScanListener{[this](const QString& code) { takeScan(code); }, sheet};
     }
 

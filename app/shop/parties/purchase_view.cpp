@@ -89,9 +89,16 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         TextControl next;
         DeviceCode code = DeviceCode::Imei;
         QStringList taken;
-        QString refusal;  // why the next number is refused
+        QString refusal, refused;  // why `next` is refused while it holds this
+        void refuse(const QString& why) { refusal = why, refused = next.text(); }
+        QString error() const { return next.text() == refused ? refusal : QString{}; }
         bool areSerial() const { return code == DeviceCode::SerialNumber; }
     };
+
+    struct Refused {
+        QString number, why;
+    };
+    static constexpr auto alreadyTaken = "Ce numéro a déjà été saisi sur cet achat.";
 
     const LigneAchat* lineWith(qint64 id) const {
         const auto found = std::ranges::find(purchase_.articles, id, &LigneAchat::id);
@@ -99,6 +106,9 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     }
     bool isMissingNumbers(const LigneAchat& line) {
         return isTracked(line) && numbers_[line.id].taken.size() < line.quantite;
+    }
+    bool hasField(const LigneAchat& line) {  // unless it would take away what is typed there
+        return isMissingNumbers(line) || !numbers_[line.id].next.text().isEmpty();
     }
     // A purchase doesn't tell whether its devices are tablets, so the catalogue is asked.
     bool isOfTablets(const LigneAchat& line) const {
@@ -120,52 +130,67 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         const LigneAchat* last = lineWith(lastLine_);
         return last && isMissingNumbers(*last) ? last : firstToFill();
     }
+    qint64 missingCount() {
+        qint64 missing = 0;
+        for (const LigneAchat& line : purchase_.articles)
+            if (isMissingNumbers(line)) missing += line.quantite - numbers_[line.id].taken.size();
+        return missing;
+    }
 
     void takeScan(const QString& code) {
         if (form_.isSaving() || code == std::exchange(takenWhileTyped_, {})) return;
-        if (!lineToFill())
-            return showToast(context(),
-                             {.title = "La liste est complète : aucun autre numéro n’est attendu.", .isFailure = true});
+        if (isTaken(code) || scans_.contains(code))
+            return showToast(context(), {.title = alreadyTaken, .description = code, .isFailure = true});
         noteEntry(context());
-        typing_.begin();
+        for (auto& [id, own] : numbers_)  // a misread one gives way to the next
+            if (!own.error().isEmpty()) own.next.setText({}), own.refusal.clear();
         scans_ += code;
+        if (missingCount() <= scans_.size()) paid_.focus();
         if (scans_.size() == 1) start(sortScans());
     }
 
     Task<void> sortScans() {
-        while (!scans_.isEmpty() && isShown()) {
+        const PendingInput scans = form_.pendingAddition();
+        while (!scans_.isEmpty()) {
             const QString code = scans_.front();
-            const LigneAchat* line = lineWith(co_await lineOf(code));
+            const std::optional<TacRecognition> model = co_await modelOf(code);
+            if (!isShown()) co_return;
             scans_.removeFirst();
-            if (!line) line = lineToFill();
-            if (!line || !isShown()) continue;
-            forgetRefused();
-            const bool isSerial = numbers_[line->id].areSerial();
-            addNumbers(*line, {isSerial ? cleanSerialNumber(code).value_or(code) : scannedDeviceNumber(code)});
+            if (const LigneAchat* line = model ? lineOf(*model) : lineToFill()) {
+                const bool isSerial = numbers_[line->id].areSerial();
+                const QString number = isSerial ? cleanSerialNumber(code).value_or(code) : scannedDeviceNumber(code);
+                refuse(number, add(*line, number));
+            } else {
+                refuse(code, model ? *model->modele +
+                                         " n’est pas sur cet achat. S’il y est sous un autre nom, tapez son "
+                                         "numéro dans sa ligne."
+                                   : "La liste est complète : aucun autre numéro n’est attendu.");
+            }
         }
     }
 
-    // When several lines wait for numbers, finds the one with the phone's model. Gives 0 when nobody knows the model.
-    Task<qint64> lineOf(QString imei) {
+    // None when nobody knows it.
+    Task<std::optional<TacRecognition>> modelOf(QString code) {
         constexpr Millis patience = 5s;
-        const auto isWaiting = [this](const LigneAchat& line) { return isMissingNumbers(line); };
-        if (!isValidImei(imei) || std::ranges::count_if(purchase_.articles, isWaiting) < 2) co_return 0;
-        std::optional<TacRecognition> known;
+        if (!isValidImei(code)) co_return std::nullopt;
         try {
-            known = co_await withTimeout(patience, recogniseModel(providers(), imei));
+            auto known = co_await withTimeout(patience, recogniseModel(providers(), code));
+            if (known && !known->modele.value_or(QString{}).isEmpty()) co_return known;
         } catch (const std::exception&) {
         }
-        const auto isMeant = [&known](const LigneAchat& line) {
-            return isTracked(line) && (line.produit->nom == known->modele ||
-                                       std::ranges::count(known->variantes, line.produit->id, &ProduitModel::id));
+        co_return std::nullopt;
+    }
+
+    const LigneAchat* lineOf(const TacRecognition& model) {
+        const auto isMeant = [&](const LigneAchat& line) {
+            return isTracked(line) && model.includes(line.produit->id, line.produit->nom);
         };
-        if (!known || !isShown()) co_return 0;
         const LigneAchat* next = lineToFill();
-        if (next && isMeant(*next)) co_return next->id;
+        if (next && isMeant(*next)) return next;
         for (const bool isFull : {false, true})
             for (const LigneAchat& line : purchase_.articles)
-                if (isMeant(line) && isMissingNumbers(line) != isFull) co_return line.id;
-        co_return 0;
+                if (isMeant(line) && isMissingNumbers(line) != isFull) return &line;
+        return nullptr;
     }
 
     // When a scan gun sends Enter even later, the same number arrives once more as a scan.
@@ -173,7 +198,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         constexpr int whole = 15;
         Numbers& own = numbers_[line];
         lastLine_ = line;
-        if (!std::exchange(own.refusal, {}).isEmpty()) rebuild();
+        if (!own.refusal.isEmpty()) rebuild();
         pause_.stop();
         if (!own.areSerial() && own.next.text().size() >= whole)
             pause_ = whenGunIsDone([this, line] {
@@ -182,40 +207,35 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
             });
     }
 
+    // One that is refused stays in the field, so that it can be corrected. Of a pasted list the others are taken.
     void submit(qint64 id) {
         pause_.stop();
         const LigneAchat* line = lineWith(id);
-        const QStringList numbers = numbers_[id].next.text().split(' ', Qt::SkipEmptyParts);
-        if (line && !numbers.isEmpty()) addNumbers(*line, numbers);
-    }
-
-    void forgetRefused() {
-        for (auto& [id, own] : numbers_)
-            if (!std::exchange(own.refusal, {}).isEmpty()) own.next.setText({});
-    }
-
-    // Adds the numbers to the line. The first one that is refused stays in the field, so that it can be corrected.
-    void addNumbers(const LigneAchat& line, const QStringList& numbers) {
-        Numbers& own = numbers_[line.id];
-        lastLine_ = line.id;
+        Numbers& own = numbers_[id];
+        const QStringList numbers = own.next.text().split(' ', Qt::SkipEmptyParts);
+        if (!line || numbers.isEmpty()) return;
+        own.refuse(numbers.size() == 1 ? refusalOf(*line, numbers.front()) : QString{});
+        if (!own.refusal.isEmpty()) return rebuild();
         own.next.setText({});
-        QStringList refusals;
-        for (const QString& number : numbers) {
-            const QString refusal = refusalOf(line, number);
-            if (refusal.isEmpty()) {
-                own.taken += latest_ = number;
-                start(checkNumber(line.id, number));
-            } else {
-                if (refusals.isEmpty()) own.next.setText(number);
-                refusals += refusal;
-            }
-        }
-        refusals.removeDuplicates();
-        own.refusal = refusals.join('\n');
+        for (const QString& number : numbers) refuse(number, add(*line, number));
+    }
+
+    // Gives why it is refused, if it is.
+    QString add(const LigneAchat& line, const QString& number) {
+        if (const QString refusal = refusalOf(line, number); !refusal.isEmpty()) return refusal;
+        numbers_[line.id].taken += number;
+        lastLine_ = line.id;
+        start(checkNumber(line.id, number));
+        const bool isAwaitingNumber = std::ranges::any_of(numbers_, [](const auto& each) {
+            return each.second.next.hasFocus() && each.second.next.text().isEmpty();
+        });
         const LigneAchat* next = lineToFill();
-        if (!typing_.isElsewhereThan(own.next)) next ? numbers_[next->id].next.focus() : paid_.focus();
-        if (!refusals.isEmpty()) own.next.selectAll();  // the next scan replaces it
-        rebuild();
+        if (isAwaitingNumber) next ? numbers_[next->id].next.focus() : paid_.focus();
+        return {};
+    }
+
+    bool isTaken(const QString& number) const {
+        return std::ranges::any_of(numbers_, [&](const auto& each) { return each.second.taken.contains(number); });
     }
 
     QString refusalOf(const LigneAchat& line, const QString& number) {
@@ -223,29 +243,31 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         if (code == DeviceCode::Imei && !isValidImei(number))
             return "Le numéro IMEI " + number + " est incomplet ou mal lu.";
         if (const QString fault = validateImeiOrSerial(number, code); !fault.isEmpty()) return fault;
-        if (std::ranges::any_of(numbers_, [&](const auto& each) { return each.second.taken.contains(number); }))
-            return "Ce numéro a déjà été saisi sur cet achat.";
+        if (isTaken(number)) return alreadyTaken;
         if (isMissingNumbers(line)) return {};
         return QString{"%1 : %2 numéro(s) attendu(s), la liste est complète."}.arg(labelOf(line)).arg(line.quantite);
     }
 
+    // It stays listed with the reason, for whoever looks through the phones later. Without one it is listed no more.
+    void refuse(const QString& number, const QString& why) {
+        std::erase_if(refused_, [&](const Refused& each) { return each.number == number; });
+        if (!why.isEmpty()) refused_.push_back({number, why}), form_.dropPostponed();  // it has to be seen first
+        rebuild();
+    }
+
     Task<void> checkNumber(qint64 line, QString number) {
+        const PendingInput help = form_.pendingLookUp();
         const auto isWanted = [=, this] {  // what is being saved may be in stock by now
             return isShown() && !form_.isSaving() && numbers_[line].taken.contains(number);
         };
         const QString refusal = co_await imeiIntakeBlocker(providers(), number, isWanted);
         if (refusal.isEmpty() || !isWanted()) co_return;
         numbers_[line].taken.removeOne(number);
-        if (number == latest_)
-            numbers_[line].refusal = number + " : " + refusal;
-        else  // the next scan would take the refusal away at once
-            showToast(context(), {.title = refusal, .description = number, .isFailure = true});
-        rebuild();
+        refuse(number, refusal);
     }
 
     void remove(qint64 line, const QString& number) {
         numbers_[line].taken.removeOne(number);
-        numbers_[line].refusal.clear();
         rebuild();
     }
 
@@ -257,11 +279,11 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         for (const LigneAchat& line : purchase_.articles) {
             if (!isMissingNumbers(line)) continue;
             Numbers& own = numbers_[line.id];
-            own.refusal = QString{"%1 : il faut %2 numéro(s) %3, %4 scanné(s)."}
-                              .arg(labelOf(line))
-                              .arg(line.quantite)
-                              .arg(own.areSerial() ? "de série" : "IMEI")
-                              .arg(own.taken.size());
+            own.refuse(QString{"%1 : il faut %2 numéro(s) %3, %4 scanné(s)."}
+                           .arg(labelOf(line))
+                           .arg(line.quantite)
+                           .arg(own.areSerial() ? "de série" : "IMEI")
+                           .arg(own.taken.size()));
         }
         numbers_[first->id].next.focus();
         rebuild();
@@ -283,7 +305,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         for (const LigneAchat& line : purchase_.articles)
             if (isTracked(line)) received.numbers[line.id] = numbers_[line.id].taken;
         const bool isTooMuch = received.paid.value_or(0) > purchase_.total;
-        if (form_.isSaving() || askForMissingNumbers() ||
+        if (form_.isSaving() || form_.postpones(context(), [this] { start(validate()); }) || askForMissingNumbers() ||
             !form_.accepts({{paid_, isTooMuch ? "Le montant payé dépasse le total de l’achat." : ""}}))
             co_return;
         co_await finishPurchase([=, this] { return validatePurchase(providers(), view().id, received); },
@@ -322,12 +344,12 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
 
     View toValidate(const Context& context) {
         const QString total = formatMoney(purchase_.total);
-        const std::function<void()> validate = actionIf(!form_.isSaving(), [this] { start(this->validate()); });
+        const std::function<void()> validate = actionIf(!form_.isBusy(), [this] { start(this->validate()); });
         const TitledSection page{
             .title = "Valider l’achat",
             .subtitle = "Total " + total + ". Ce que vous ne réglez pas maintenant devient une dette fournisseur.",
             .actions = buildFormActions({.label = "Valider et entrer en stock",
-                                         .isBusy = form_.isSaving(),
+                                         .isBusy = form_.isBusy(),
                                          .onCancel = [context] { leaveSheet(context); },
                                          .onSave = validate}),
             .body =
@@ -336,7 +358,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
             .bottom = TotalActionBar{.amount = total,
                                      .caption = "Total de l’achat",
                                      .label = "Valider et faire entrer le stock",
-                                     .isBusy = form_.isSaving(),
+                                     .isBusy = form_.isBusy(),
                                      .onTap = validate}};
         return ScanListener{[this](const QString& code) { takeScan(code); }, page};
     }
@@ -351,6 +373,10 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         Column lines{.gap = gap8};
         for (const LigneAchat& line : purchase_.articles)
             lines.children.push_back(keyed(quint64(line.id), shown(line)));
+        for (const auto& [number, why] : refused_)
+            lines.children.push_back(
+                keyed(number,
+                      FieldWithError{.field = RemovableChip{number, [=, this] { refuse(number, {}); }}, .error = why}));
         return PageSection{{.title = "Marchandise reçue"}, lines};
     }
 
@@ -382,20 +408,19 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
             FieldWithError{.field = CompactImeiSerialField{.label = "IMEI — " + labelOf(line),
                                                            .control = own.next,
                                                            .kind = own.code,
-                                                           .hasFailed = !own.refusal.isEmpty(),
+                                                           .hasFailed = !own.error().isEmpty(),
                                                            .takesLists = true,
                                                            .onScanned = [this, id](const QString&) { submit(id); },
                                                            .onChanged = [this, id](const QString&) { numberTyped(id); },
                                                            .onSubmitted = [this, id] { submit(id); }},
                            .help = "Scannez le code-barres de la boîte, ou tapez le numéro.",
-                           .error = own.refusal};
-        const View refusal = own.refusal.isEmpty() ? View{} : FieldWithError{.error = own.refusal};
+                           .error = own.error()};
         Wrap taken{.gap = gap8, .rowGap = gap8};
         for (const QString& number : own.taken)
             taken.children.push_back(keyed(number, RemovableChip{number, [this, id, number] { remove(id, number); }}));
         return Column{.gap = gap12,
                       .children = {isOfTablets(line) && !isComplete ? codeChoice(id) : View{}, counter,
-                                   isComplete ? refusal : field, own.taken.isEmpty() ? View{} : taken}};
+                                   hasField(line) ? field : View{}, own.taken.isEmpty() ? View{} : taken}};
     }
 
     View codeChoice(qint64 line) {
@@ -403,7 +428,6 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
                                     Numbers& own = numbers_[line];
                                     if (std::exchange(own.code, code) == code) return;
                                     own.next.setText({});
-                                    own.refusal.clear();
                                     rebuild();
                                 }};
     }
@@ -430,9 +454,8 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     std::shared_ptr<const std::vector<ProduitModel>> catalogue_;
     std::map<qint64, Numbers> numbers_;  // by the line's identifier
     qint64 lastLine_ = 0;
-    QString latest_;  // the number that was taken last
-    TypingMeanwhile typing_;
     QStringList scans_;  // scanned numbers that have no line yet
+    std::vector<Refused> refused_;
     QString takenWhileTyped_;
     Timer pause_;
     FormState form_{[this] { rebuild(); }};

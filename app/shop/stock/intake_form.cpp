@@ -254,10 +254,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
 
     Line lineOf(const TacRecognition& known, const Line& inWork) const {
         const auto isMeant = [&](const Line& line) {
-            return line->isTracked() && (line->model()->nom == known.modele ||
-                                         std::ranges::any_of(known.variantes, [&](const ProduitModel& variant) {
-                                             return variant.id == line->model()->id;
-                                         }));
+            return line->isTracked() && known.includes(line->model()->id, line->model()->nom);
         };
         return inWork && isMeant(inWork) ? inWork : lastWhere(isMeant);
     }

@@ -170,8 +170,8 @@ TEST(Purchases, AModelThatNoLineLedToIsAskedForAgainByAnotherScan) {
 
 TEST(Purchases, AWrongNumberIsToldAndKeepsNothingBack) {
     PurchasesApp app;
-    const auto held = std::ranges::find_if(app.shop().devices, [](const server::Device& device) {
-        return device.state == "en_stock" && !device.imei.isEmpty();
+    const auto held = std::ranges::find_if(app.shop().devices, [&](const server::Device& device) {
+        return device.state == "en_stock" && device.product == app.model("Kalyo K15") && !device.imei.isEmpty();
     });
     const QString inStock = held->imei, good = newNumber(1);
     QString misread = newNumber(2);
@@ -183,7 +183,7 @@ TEST(Purchases, AWrongNumberIsToldAndKeepsNothingBack) {
     app.scan(good);
     EXPECT_TRUE(app.shows("Ce numéro a déjà été saisi sur cet achat."));
     app.scan(inStock);
-    EXPECT_TRUE(app.shows(inStock + " : Déjà dans votre stock."));
+    EXPECT_TRUE(app.shows("Déjà dans votre stock."));
     EXPECT_TRUE(app.shows("1 / 2 IMEI"));
     app.tap("Valider et entrer en stock");
     EXPECT_TRUE(app.shows("Kalyo K15… : il faut 2 numéro(s) IMEI, 1 scanné(s)."));
@@ -202,18 +202,38 @@ TEST(Purchases, AScannedPhoneGoesToTheLineOfItsModel) {
     PurchasesApp app;
     app.addOrder();
     app.latest().lines.push_back({app.shop().newId(), app.model("Velto V1"), 1, 40'000});
-    const QString velto = std::ranges::find_if(app.shop().devices, [&](const server::Device& device) {
-                              return device.product == app.model("Velto V1") && !device.imei.isEmpty();
-                          })->imei;
-    const QString digits = velto.left(8) + "900001";
+    const auto another = [&](const char* name) {  // phone of that model
+        const auto isOne = [&](const server::Device& device) {
+            return device.product == app.model(name) && !device.imei.isEmpty();
+        };
+        const QString digits = std::ranges::find_if(app.shop().devices, isOne)->imei.left(8) + "900001";
+        for (int check = 0;; ++check)
+            if (const QString number = digits + QString::number(check); isValidImei(number)) return number;
+    };
     app.openOrder();
     app.tap("Valider et entrer en stock");
     EXPECT_TRUE(app.shows("Kalyo K15… : il faut 2 numéro(s) IMEI, 0 scanné(s)."));
     EXPECT_TRUE(app.shows("Velto V1… : il faut 1 numéro(s) IMEI, 0 scanné(s).")) << "at the same time";
-    for (int check = 0; check < 10; ++check)
-        if (const QString number = digits + QString::number(check); isValidImei(number)) app.scan(number);
+    app.scan(another("Velto V1"));
     EXPECT_TRUE(app.shows("1 / 1 IMEI"));
     EXPECT_TRUE(app.shows("0 / 2 IMEI"));
+    app.scan(another("Oriva 12"));
+    app.scan(newNumber(1));
+    EXPECT_TRUE(app.shows("1 / 2 IMEI"));
+    EXPECT_TRUE(app.shows("Oriva 12 n’est pas sur cet achat.…")) << "and stays listed";
+}
+
+TEST(Purchases, TheAmountIsTypedBehindTheLastScanWhileAnswersAreAwaited) {
+    PurchasesApp app;
+    app.addOrder();
+    app.latest().lines.push_back({app.shop().newId(), app.model("Velto V1"), 1, 40'000});
+    app.openOrder();
+    app.service.holdBack("GET /catalogue/depuis-imei");
+    for (const int phone : {1, 2, 3}) app.scan(newNumber(phone));
+    app.type("160000\n");
+    app.service.letGo();
+    EXPECT_TRUE(app.shows("Achat validé : la marchandise est entrée en stock."));
+    EXPECT_EQ(app.shop().payments.back().amount, 160'000);
 }
 
 TEST(Purchases, NumbersComeFromAPastedListToo) {
