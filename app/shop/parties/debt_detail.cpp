@@ -103,6 +103,6 @@ struct DebtDetailSheet {
 }  // namespace
 
 Task<void> openDebtActions(Context from, DetteModel debt) {
-    from.providers().invalidate(debtFileProvider, debt.id);
+    readDebtAgain(from, debt);
     co_await showAdaptiveSheet<Nothing>(from, DebtDetailSheet{from, debt}, {.guardsInput = false});
 }

@@ -18,18 +18,14 @@ struct SettlementSheet {
 };
 
 class SettlementSheet::State : public ViewState<SettlementSheet> {
-    void opened() override {
-        debt_ = view().known;
-        providers().invalidate(debtFileProvider, debt_.id);
-    }
+    void opened() override { readDebtAgain(providers(), view().known); }
     View build(Context& context) override {
-        debt_ = latestDebt(context.watch(debtFileProvider, debt_.id), debt_);
-        const auto save = [providers = providers(), debt = debt_](SettlementRequest payment) {
+        const DetteModel debt = latestDebt(context.watch(debtFileProvider, view().known.id), view().known);
+        const auto save = [providers = providers(), debt](SettlementRequest payment) {
             return settleDebt(providers, debt, payment);
         };
-        return DebtSettlementDialog{debt_, save};
+        return DebtSettlementDialog{debt, save};
     }
-    DetteModel debt_;
 };
 
 }  // namespace

@@ -62,8 +62,13 @@ static DebtFile fileIn(const Json& answer) {
 const Loader<DebtFile, qint64> debtFileProvider{
     [](Ref ref, qint64 id) -> Task<DebtFile> { co_return fileIn(co_await watchShopData(ref).getJson(pathOf(id))); }};
 
-DetteModel latestDebt(const Loaded<DebtFile>& file, const DetteModel& known) {
-    return file.hasData() && !file.isLoading && file->debt ? *file->debt : known;
+DetteModel latestDebt(const Loaded<DebtFile>& file, const DetteModel& shown) {
+    return file.hasData() && file->debt ? *file->debt : shown;
+}
+
+void readDebtAgain(const Providers& providers, const DetteModel& shown) {
+    showChange(providers, debtFileProvider, shown.id, [&shown](DebtFile& file) { file.debt = shown; });
+    providers.invalidate(debtFileProvider, shown.id);
 }
 
 static Task<PageModel<DetteModel>> openReceivables(Providers providers, qint64 page) {

@@ -35,8 +35,9 @@ struct DebtFile {
 };
 extern const Loader<DebtFile, qint64> debtFileProvider;
 
-// The debt as its file tells it, when that is there; lists may be a moment behind.
-DetteModel latestDebt(const Loaded<DebtFile>& file, const DetteModel& known);
+// For what opens a debt from a list: its file may be from before that, and the list a moment behind what comes.
+void readDebtAgain(const Providers& providers, const DetteModel& shown);
+DetteModel latestDebt(const Loaded<DebtFile>& file, const DetteModel& shown);
 
 // The client's debt from a sale: read anew.
 Task<std::optional<DetteModel>> findReceivableOf(Providers providers, VenteModel sale);

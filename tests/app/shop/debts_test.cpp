@@ -271,6 +271,23 @@ TEST(Debts, ADebtIsPostponedRemindedOfAndCancelled) {
     EXPECT_TRUE(app.hides("Encaisser"));
 }
 
+TEST(Debts, AnOpenOneKeepsItsNewestAmountWhileItIsReadAgain) {
+    DebtsApp app;
+    app.open("/dettes");
+    app.tap("Awa Diop");
+    EXPECT_TRUE(app.shows("On vous doit 75 000 F"));
+    app.waitForAnswers();
+    app.payAtAnotherDevice(25'000);
+    app.providers().loadAgainWhatIsWatched();
+    EXPECT_TRUE(app.shows("On vous doit 50 000 F"));
+    app.waitForAnswers();
+    app.service.forgetRequests();
+    app.service.holdBack("GET /dettes/1");
+    app.providers().loadAgainWhatIsWatched();
+    app.sent("GET /dettes/1");
+    EXPECT_TRUE(app.shows("On vous doit 50 000 F"));
+}
+
 TEST(Debts, ACancellationHeedsWhatAColleagueHasJustRecorded) {
     DebtsApp app;
     app.open("/dettes");
