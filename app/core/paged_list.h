@@ -59,8 +59,13 @@ Filters nothingChosen(Ref& ref) {
 template <class Page, class Filters>
 Task<void> loadMore(Providers providers, const PagedList<Page, Filters>& list, std::type_identity_t<Filters> filters);
 
-// Whether somebody has just scrolled far down a list of the page shown. To load it again takes many requests.
-bool isListReadFurther(const Providers& providers);
+// Loads again whatever is old, except the list that somebody has just scrolled far down: that takes many requests.
+void refreshAroundReader(const Providers& providers);
+
+// Loading more notes by itself who scrolls that far.
+template <class Page, class Filters>
+void noteReadFurther(const Providers& providers, const PagedList<Page, Filters>& list,
+                     const std::type_identity_t<Filters>& filters);
 
 // Keeps its first page alone, once nobody reads it any more: whoever comes back begins there.
 template <class Page, class Filters>
@@ -104,7 +109,7 @@ void showChange(const Providers& providers, const Loader<T, Key>& loader, const 
 // ---
 
 using ListIdentity = void (*)();  // a list's way to fetch a page
-void noteReadFurther(const Providers& providers, ListIdentity list);
+void noteReadFurther(const Providers& providers, ListIdentity list, std::function<void(const Providers&)> keep);
 void noteLeft(const Providers& providers, ListIdentity list);
 
 // Where rows have come meanwhile, the next page begins with some that are known. Only an identifier tells them: two
@@ -150,7 +155,7 @@ Task<void> loadMore(Providers providers, const PagedList<Page, Filters>& list, s
     PagedListState<Page> state = *current();
     if (state.isLoadingMore || !state.hasMore()) co_return;
 
-    if (state.page.pageCourante > 1) noteReadFurther(providers, ListIdentity(list.fetch));  // two may fill the window
+    if (state.page.pageCourante > 1) noteReadFurther(providers, list, filters);  // two may fill the window
     state.isLoadingMore = true;
     state.loadMoreError.clear();
     providers.setData(list, filters, state);
@@ -172,6 +177,16 @@ Task<void> loadMore(Providers providers, const PagedList<Page, Filters>& list, s
     if (next) state.add(*std::move(next));
     state.isLoadingMore = false;
     providers.setData(list, filters, std::move(state));
+}
+
+template <class Page, class Filters>
+void noteReadFurther(const Providers& providers, const PagedList<Page, Filters>& list,
+                     const std::type_identity_t<Filters>& filters) {
+    noteReadFurther(providers, ListIdentity(list.fetch), [&list, filters](const Providers& providers) {
+        const auto* known = providers.peek(list, filters);
+        const bool isGood = known && known->hasData() && !known->isLoading && !known->hasFailed();
+        if (isGood) providers.setData(list, filters, **known);
+    });
 }
 
 template <class Page, class Filters>

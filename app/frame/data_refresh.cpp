@@ -1,4 +1,5 @@
 #include "app/core/loading.h"
+#include "app/core/old_data.h"
 #include "app/core/paged_list.h"
 #include "app/core/unread_notifications.h"
 #include "app/frame/frame_parts.h"
@@ -48,7 +49,7 @@ class DataRefresh::State final : public ViewState<DataRefresh> {
     }
     void refreshOldData() {
         providers().set(hourProvider, int(uptime() / 3'600'000));
-        if (!isListReadFurther(providers())) providers().loadAgainWhatIsOld();
+        refreshAroundReader(providers());
     }
 
     // A part of the service may stay away while all others answer: then it is asked less and less often.
@@ -71,7 +72,7 @@ class DataRefresh::State final : public ViewState<DataRefresh> {
         checkInterval_ = std::min<Millis>(2 * checkInterval_, isBack ? longest : longestWhileAway);
         if (isBack && providers().read(isMissingAnswersProvider)) {
             providers().set(isMissingAnswersProvider, false);
-            providers().loadAgainWhatIsWatched();
+            loadOldDataAgain(providers());
         }
         planNextCheck();
     }

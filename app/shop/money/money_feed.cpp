@@ -71,7 +71,7 @@ MoneyByDay::Line lineOf(const MoneyLineModel& line, bool isHidden) {
 }
 
 Task<void> showMore(Context from) {
-    noteReadFurther(from, ListIdentity(moneyHistoryProvider.fetch));
+    noteReadFurther(from, moneyHistoryProvider, {});
     co_await loadMore(from, moneyHistoryProvider, {});
     const auto& history = from.read(moneyHistoryProvider, Nothing{});
     if (history.hasData() && !history->loadMoreError.isEmpty())

@@ -73,6 +73,14 @@ TEST(DataRefresh, WhoeverReadsFarDownAListKeepsThePlace) {
     app.pass(1min);
     app.hover("V-00100");
     EXPECT_TRUE(app.shows("V-00100"));
+    app.tap("V-00100…");
+    EXPECT_TRUE(app.shows("Annuler la vente"));
+    auto& sales = app.service.world().shops.front().sales;
+    std::ranges::find(sales, QString{"V-00100"}, &server::Sale::number)->isCancelled = true;
+    app.pass(1min);
+    EXPECT_TRUE(app.hides("Annuler la vente")) << "what was opened from there is loaded again";
+    app.press("Escape");
+    EXPECT_TRUE(app.shows("V-00100"));
 
     app.service.forgetRequests();
     app.pass(10min);
@@ -224,6 +232,26 @@ TEST(DataRefresh, OnceTheLineIsBackSoAreTheScreensWithinSeconds) {
     app.pass(10s);
     EXPECT_TRUE(app.shows("Awa Diop"));
     EXPECT_TRUE(app.hides("Hors ligne…"));
+}
+
+TEST(DataRefresh, OnceTheLineIsBackNothingNewIsCalledOld) {
+    SharedShop app;
+    app.open("/ventes");
+    const auto lookAtToday = [&app] {
+        for (const char* period : {"Aujourd’hui", "Tout"}) {
+            app.tap(period);
+            app.waitForAnswers();
+        }
+    };
+    lookAtToday();
+    app.pass(1min);
+    app.service.dropConnection();
+    lookAtToday();
+    EXPECT_TRUE(app.shows("Hors ligne — données de …"));
+    app.service.behave();
+    app.pass(10s);
+    EXPECT_TRUE(app.hides("Hors ligne…"));
+    EXPECT_TRUE(app.hides("Données de …"));
 }
 
 TEST(DataRefresh, APartOfTheServiceThatStaysAwayIsAskedForLessAndLess) {
