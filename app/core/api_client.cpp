@@ -180,10 +180,10 @@ void countUp(const Providers& providers, const Provider<int>& revision) {
     providers.set(revision, providers.read(revision) + 1);
 }
 
-// Writes about people and money move none. All others may.
 bool mayMoveGoods(const QString& path) {
-    static const QRegularExpression others{"^/(budget|caisses|clients|dettes|factures|fournisseurs|paiements)(/|$)"};
-    return !others.match(path).hasMatch();
+    static const QRegularExpression moving{
+        "^/(ventes(/\\d+/(annuler|modifier))?|achats/\\d+/(annuler|valider)|stocks/.+)$"};
+    return moving.match(path).hasMatch();
 }
 
 void noteWrite(const Providers& providers, bool hasMovedGoods) {

@@ -6,7 +6,7 @@
 
 // When loaders ask the service again, other than by `watchShopData`.
 
-// For loaders of stock: they load again after every write, except those that move no goods.
+// For loaders of stock: they load again after every write that moves goods.
 ApiClient watchGoods(Ref& ref);
 extern const Provider<int> goodsRevisionProvider, hourProvider;
 

@@ -1,8 +1,11 @@
 #include <QTest>
 
+#include "app/account/services/team.h"
+#include "app/network/services/orders.h"
 #include "app/shop/services/payments.h"
 #include "app/shop/services/sales.h"
 #include "app/shop/services/stock.h"
+#include "app/shop/services/stock_entry_queue.h"
 #include "engine/tasks.h"
 #include "tests/bench/measure.h"
 #include "tests/result_of.h"
@@ -68,6 +71,44 @@ public:
         report("requests for the stock after a sale", double(service.countRequests("GET /stocks")) / sales, 2, "");
     }
 
+    // What is done elsewhere in the shop, while the counter is open.
+    void workBesideTheCounter() {
+        const qint64 article = stock(5'000);
+        open("/comptoir");
+        const OrderFilters waiting{SensCommande::recues, StatutCommande::enAttente};
+        providers().read(ordersListProvider, waiting);
+        pass(2min);
+        const auto& depots = shop().depots;
+        const NewMovement entry{.stockId = depots.front().id, .movement = {.produitId = article, .quantite = 1}};
+        const qint64 order = (*providers().read(ordersListProvider, waiting)->all).front().id;
+        const auto lookAt = [this](qint64 depot) { providers().set(selectedStockIdProvider, depot); };
+        const struct {
+            const char* what;
+            int requests;
+            std::function<void()> step;
+        } steps[]{
+            {"an entry", 2, [&] { start(enter(providers(), entry)); }},
+            {"a member’s new name", 0, [&] { start(renameMember(providers())); }},
+            {"an accepted order", 0, [&] { start(accept(providers(), order)); }},
+            {"a look at the other depot", 3, [&] { lookAt(depots.back().id); }},
+            {"the way back from it", 1, [&] { lookAt(depots.front().id); }},
+        };
+        for (const auto& [what, requests, step] : steps) {
+            service.forgetRequests();
+            step();
+            int asked = 0;
+            double seconds = 0;
+            for (double passed = 0.25; passed <= 59; passed += 0.25) {
+                pass(250ms);
+                const int now = service.countRequests("GET /stocks/");
+                if (std::exchange(asked, now) != now) seconds = passed;
+            }
+            pass(1s);  // with the look that is taken every minute
+            report(("requests for the stock after " + std::string{what}).c_str(), asked, requests, "");
+            report("  the last of them is made after", seconds, 2, "s");
+        }
+    }
+
     void keepStockOpen() {
         stock(2'000);
         open("/stock");
@@ -103,6 +144,18 @@ private:
         const SaleRequestLine line{.produitId = product, .quantite = 1, .prixVenteUnitaire = 2'000};
         co_await recordSale(providers,
                             {.request = {.lignes = {line}, .montantPaye = 2'000, .modePaiement = "especes"}});
+    }
+
+    static Task<void> enter(Providers providers, NewMovement entry) { co_await enterOrKeep(providers, entry, "Étui"); }
+    static Task<void> renameMember(Providers providers) {
+        const auto team = co_await loadTeamNow(providers);
+        const TeamMember member = team->members.back();
+        co_await updateTeamMember(
+            providers, team->shop, member,
+            {.name = "Fatou Sarr", .phone = member.telephone, .role = member.role, .access = member.acces});
+    }
+    static Task<void> accept(Providers providers, qint64 order) {
+        co_await takeStep(providers, order, SuiteCommande::accepter, {});
     }
 
     // In steps, each of which begins once nothing more comes of the last.
@@ -143,5 +196,6 @@ void measureLine() {
     LineBench{}.searchPayments();
     LineBench{}.openStock();
     LineBench{}.keepStockOpen();
+    LineBench{}.workBesideTheCounter();
     LineBench{}.sellOnABusyDay();
 }

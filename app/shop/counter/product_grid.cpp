@@ -122,10 +122,13 @@ struct TileRows {
         }};
     }
 
+    // Another article is another tile: a click that was meant for the last one isn't taken.
+    View tileOf(const Sellable& article) const { return keyed(article->article.produitId, ProductTile{sale, article}); }
+
     View rowOf(int first, int columns) const {
         Row tiles{.gap = gapBetweenTiles};
         for (int i = first; i < first + columns; ++i)
-            tiles.children.push_back(Expanded{i < int(articles.size()) ? View{ProductTile{sale, articles[i]}} : Box{}});
+            tiles.children.push_back(Expanded{i < int(articles.size()) ? tileOf(articles[i]) : Box{}});
         return tiles;
     }
 };

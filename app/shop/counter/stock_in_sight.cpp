@@ -2,15 +2,28 @@
 
 #include "engine/views/stage.h"
 
-SellableArticles StockInSight::articles(Context& list) {
-    const SellableArticles& articles = list.watch(stockInHandProvider).articles;
-    if (list.watch(stockToSellProvider).hasData()) return inOrder(list, articles);
-    order_.clear();
-    for (const auto& each : articles) order_.insert(each->article.produitId, int(order_.size()));
-    return articles;
+const SellableArticles& StockInSight::articles(Context& list) {
+    const StockToSell& stock = list.watch(stockInHandProvider);
+    const QPoint pointer = list.part()->stage().mapFromGlobal(QCursor::pos());
+    const bool isSameDepot = std::exchange(depot_, stock.depot) == stock.depot;
+    if (shown_ == stock.articles) return shown_;
+    if (!isSameDepot || shown_.empty() || !list.bounds().contains(pointer)) return shown_ = stock.articles;
+    keepPlaces(stock);
+    ordering_ = after(1s, rebuild_);
+    return shown_;
+}
+
+void StockInSight::keepPlaces(const StockToSell& stock) {
+    QHash<qint64, std::shared_ptr<const SellableArticle>> now;  // by product
+    for (const auto& each : stock.all) now.insert(each->article.produitId, each);
+    for (auto& each : shown_)
+        if (const auto known = now.take(each->article.produitId)) each = known;
+    for (const auto& each : stock.articles)
+        if (now.contains(each->article.produitId)) shown_.push_back(each);
 }
 
 SellableArticles StockInSight::matching(Context& list, const QString& search, std::optional<Rayon> kind) {
+    if (std::exchange(search_, search) != search) shown_.clear();  // others are in sight then
     SellableArticles found = articlesMatching(search, kind, articles(list));
     const StockToSell& stock = list.watch(stockInHandProvider);
     const bool isAllHere = list.watch(stockToSellProvider).hasData() && !stock.hasMore;
@@ -25,17 +38,4 @@ SellableArticles StockInSight::matching(Context& list, const QString& search, st
     for (const auto& each : *further)
         if (!stock.prices.contains(each->article.produitId) && (!kind || each->kind == kind)) found.push_back(each);
     return found;
-}
-
-SellableArticles StockInSight::inOrder(const Context& list, const SellableArticles& articles) {
-    if (order_.isEmpty()) return articles;
-    SellableArticles asTheyCame = articles;
-    const int last = int(order_.size());
-    std::ranges::stable_sort(asTheyCame, {},
-                             [&](const auto& each) { return order_.value(each->article.produitId, last); });
-    const QPoint pointer = list.part()->stage().mapFromGlobal(QCursor::pos());
-    const bool canMove = asTheyCame == articles || !list.bounds().contains(pointer);
-    if (canMove) return order_.clear(), articles;
-    ordering_ = after(1s, rebuild_);
-    return asTheyCame;
 }

@@ -3,12 +3,12 @@
 #include "app/shop/services/stock.h"
 #include "engine/views/view.h"
 
-// The stock to sell from, as a list shows it. While it is loaded for the first time, articles stay where they are and
-// others come after them. They are sorted once the pointer is elsewhere.
+// The stock to sell from, as a list shows it. Articles keep their places while the pointer is on the list: new ones
+// come after them, and sold ones stay. Once the pointer is elsewhere, all is in order again.
 class StockInSight {
 public:
     explicit StockInSight(std::function<void()> rebuild) : rebuild_{std::move(rebuild)} {}
-    SellableArticles articles(Context& list);
+    const SellableArticles& articles(Context& list);
 
     // The articles that match. Where the stock isn't all in hand, the service is asked as well, after a pause in the
     // typing.
@@ -16,11 +16,12 @@ public:
     bool isSearching() const { return isSearching_; }
 
 private:
-    SellableArticles inOrder(const Context& list, const SellableArticles& articles);
+    void keepPlaces(const StockToSell& stock);
 
     const std::function<void()> rebuild_;
-    QHash<qint64, int> order_;  // by product, as they came
-    QString typed_;
+    SellableArticles shown_;
+    qint64 depot_ = 0;
+    QString search_, typed_;
     bool isSearching_ = false;
     Timer ordering_, typing_;
 };

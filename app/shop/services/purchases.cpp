@@ -91,7 +91,6 @@ Task<AchatModel> createPurchase(Providers providers, NewPurchase purchase) {
                     .likeness = [=](const AchatModel& found) { return likeness(purchase, found); },
                     .text = described,
                     .begun = purchase.begun});
-    noteChanged(providers);
     // The user mostly validates the purchase next. It is shown at once, so that the list doesn't move under the pointer
     // then.
     if (const QString state = providers.read(purchaseStateProvider); state.isEmpty() || state == created.statut)
@@ -116,7 +115,6 @@ Task<AchatModel> changePurchase(Providers providers, qint64 id, QString verb, Js
                                           .send = [=] { return ApiClient{providers}.post<AchatModel>(path, body); },
                                           .changed = [=] { return onceSo(providers, id, isDone); }};
     const AchatModel changed = co_await changeOnce(providers, change);
-    noteChanged(providers);
     showChange(providers, purchaseProvider, id, [&changed](AchatModel& known) { known = changed; });
     showChanged(providers, purchasesListProvider, providers.read(purchaseStateProvider), changed);
     co_return changed;

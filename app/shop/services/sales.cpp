@@ -163,9 +163,7 @@ void noteMoved(const Providers& providers, const std::vector<ArticleVente>& arti
 // Mostly somebody else was quicker with one of these.
 void noteRefused(const Providers& providers, const std::vector<SaleRequestLine>& lines) {
     std::vector<ProduitModel> goods;
-    for (const auto& known : providers.read(stockInHandProvider).articles)
-        if (std::ranges::count(lines, known->article.produitId, &SaleRequestLine::produitId) > 0)
-            goods.push_back(*known->article.produit);
+    for (const SaleRequestLine& line : lines) goods.push_back({.id = line.produitId});
     noteChanged(providers, std::move(goods));
 }
 
@@ -184,12 +182,12 @@ Task<VenteModel> recordSale(Providers providers, NewSale sale) {
     }
     providers.setData(saleDetailProvider, recorded.id, recorded);  // it is there to be shown, line or not
     providers.invalidate(saleDetailProvider, recorded.id);
+    std::vector<ArticleVente> moved = recorded.articles;
     if (sale.corrected) {
         forgetRemindersOfSale(sale.corrected->id);
-        noteChanged(providers);
-    } else {
-        noteMoved(providers, recorded.articles);
+        std::ranges::copy(sale.corrected->articles, std::back_inserter(moved));
     }
+    noteMoved(providers, moved);
     co_return recorded;
 }
 

@@ -1,15 +1,12 @@
 #include "app/shop/services/stock.h"
 
-#include <QScopeGuard>
-#include <set>
-
 #include "app/core/loading.h"
 #include "app/core/paged_list.h"
 #include "app/core/session.h"
 #include "app/kit/text_format.h"
+#include "app/shop/services/stock_reading.h"
 
-constexpr qint64 pageSize = 100;
-constexpr qint64 mostPagesShown = 10, mostPagesSold = 50;
+constexpr qint64 mostPagesShown = 10;
 
 // --- Depots
 
@@ -69,7 +66,7 @@ struct ArticlesQuery {
 
 Task<Articles> fetchArticles(ApiClient client, ArticlesQuery wanted) {
     if (wanted.depot.isEmpty()) co_return Articles{};
-    Json query = {{"page", wanted.page}, {"par_page", pageSize}, {"q", wanted.search}};
+    Json query = {{"page", wanted.page}, {"par_page", articlesInPage}, {"q", wanted.search}};
     if (wanted.isBelowThreshold) query["alerte"] = true;
     co_return co_await client.get<Articles>(wanted.depot + "/articles", query);
 }
@@ -102,214 +99,9 @@ Task<Articles> watchArticles(Ref ref, ArticlesQuery wanted, QString soughtName =
     co_return all;
 }
 
-// --- To sell from
-
-std::shared_ptr<const SellableArticle> sellable(const ArticleStockModel& article) {
-    const ProduitModel product = article.produit.value_or(ProduitModel{});
-    const QString label = stockArticleLabel(article);
-    const QString brand = product.marque ? product.marque->nom : QString{};
-    return std::make_shared<const SellableArticle>(
-        SellableArticle{article, label, searchForm(label) + '\n' + searchForm(brand), kindOf(product)});
-}
-
-// Known articles stay where they are.
-void update(StockToSell& stock, const std::vector<ArticleStockModel>& articles) {
-    std::map<qint64, std::shared_ptr<const SellableArticle>> now;  // by product
-    for (const ArticleStockModel& article : articles) {
-        qint64& price = stock.prices[article.produitId];
-        if (article.produit) price = article.usualPrice().value_or(0);
-        now[article.produitId] = sellable(article);
-    }
-    for (auto& known : stock.all)
-        if (const auto news = now.extract(known->article.produitId)) known = news.mapped();
-    for (const ArticleStockModel& article : articles)
-        if (const auto news = now.extract(article.produitId)) stock.all.push_back(news.mapped());
-}
-
-SellableArticles inStock(const SellableArticles& all) {
-    SellableArticles articles;
-    std::ranges::copy_if(all, std::back_inserter(articles),
-                         [](const auto& each) { return each->article.produit && each->article.available() > 0; });
-    return articles;
-}
-
-// The stock in hand, and how far it has followed what moves.
-struct StockReading {
-    StockToSell stock = {};
-    qint64 latestMovement = 0;
-    std::map<int, std::vector<ProduitModel>> changed = {};  // by the revision of the goods that this has led to
-    int revision = 0;                                       // up to which these were read again
-    bool isJournalDue = true, isAllDue = true;              // the one tells what has moved, the other is for the rest
-    bool knowsMovements = false;                            // not everybody may open the journal
-    std::optional<double> allReadAt = {};
-    double allReadFor = 0;
-
-    // Only a new reading tells what others have changed, such as prices. A long one is done less often.
-    bool isOld() const {
-        constexpr double young = 30'000;
-        return isAllDue || !allReadAt ||
-               uptime() - *allReadAt > std::max(young, (knowsMovements ? 50 : 10) * allReadFor);
-    }
-    qint64 piecesOf(qint64 product) const {
-        const auto known =
-            std::ranges::find(stock.all, product, [](const auto& each) { return each->article.produitId; });
-        return known == stock.all.end() ? 0 : (*known)->article.quantite;
-    }
-};
-using Reading = std::shared_ptr<StockReading>;
-
-// Articles are sorted once all are there: until then they stay where they are, and others come after them.
-void publish(const Ref& ref, StockReading& reading) {
-    if (!ref.isCurrent()) return;
-    StockToSell& stock = reading.stock;
-    stock.articles = inStock(stock.all);
-    if (reading.allReadAt) std::ranges::stable_sort(stock.articles, {}, &SellableArticle::searchText);
-    ref.set(stockInHandProvider, stock);
-}
-
-const Provider<Reading> stockReadingProvider{[](Ref& ref) {
-    ref.watch(apiClientProvider);
-    ref.watch(selectedStockIdProvider);
-    return std::make_shared<StockReading>(StockReading{.revision = ref.read(goodsRevisionProvider)});
-}};
-
-Task<void> readAgain(Ref ref, Reading reading, std::vector<ProduitModel> goods) {
-    for (const ProduitModel& product : goods) {
-        // Articles beyond the stock in hand are found by the service, as they are then.
-        if (reading->stock.hasMore && !reading->stock.prices.contains(product.id)) continue;
-        const auto now = co_await articleInDepot(ref, reading->stock.depot, product);
-        if (!ref.isCurrent()) co_return;
-        SellableArticles& all = reading->stock.all;
-        const size_t known = all.size();
-        if (now)
-            update(reading->stock, {*now});
-        else
-            std::erase_if(all, [&product](const auto& each) { return each->article.produitId == product.id; });
-        if (all.size() > known) std::ranges::rotate(all, all.end() - 1);  // new goods are seen first, until all is read
-        publish(ref, *reading);
-    }
-}
-
-// Reads again what the shop itself has changed.
-Task<void> readChanged(Ref ref, Reading reading) {
-    while (ref.isCurrent() && reading->revision < ref.read(goodsRevisionProvider)) {
-        const int next = reading->revision + 1;
-        const auto changed = reading->changed.find(next);
-        if (changed == reading->changed.end())
-            reading->isAllDue = true;
-        else if (changed->second.empty())
-            (reading->knowsMovements ? reading->isJournalDue : reading->isAllDue) = true;
-        else
-            co_await readAgain(ref, reading, changed->second);
-        if (ref.isCurrent()) reading->revision = next;
-    }
-}
-
-// Reads again what anybody has moved: the journal tells how many pieces the last movements have left.
-Task<void> readMoved(Ref ref, Reading reading) {
-    const auto latest = co_await ApiClient{ref}.outsideShopData().get<PageModel<MouvementStockModel>>(
-        QString{"/stocks/%1/mouvements"}.arg(reading->stock.depot), {{"page", 1}});
-    std::vector<ProduitModel> moved;
-    std::set<qint64> seen;
-    qint64 last = reading->latestMovement;
-    for (const MouvementStockModel& movement : latest.elements) {
-        last = std::max(last, movement.id);
-        if (movement.id <= reading->latestMovement || !movement.produit) continue;
-        const qint64 product = movement.produit->id;
-        if (seen.insert(product).second && movement.quantiteApres != reading->piecesOf(product))
-            moved.push_back(*movement.produit);
-    }
-    const bool isAllTold = reading->latestMovement == 0 || latest.dernierePage < 2 || latest.isEmpty() ||
-                           latest.elements.back().id <= reading->latestMovement;
-    if (isAllTold) co_await readAgain(ref, reading, std::move(moved));
-    if (!ref.isCurrent()) co_return;
-    reading->isAllDue |= !isAllTold;
-    reading->isJournalDue = false;
-    reading->latestMovement = last;
-}
-
-// Changes made meanwhile are read again between the pages: a long reading is neither begun anew nor wrong at its end.
-Task<void> readAll(Ref ref, Reading reading) {
-    const double begun = uptime();
-    reading->isAllDue = false;
-    auto isUnfinished = qScopeGuard([&reading] { reading->isAllDue = true; });
-    StockToSell& stock = reading->stock;
-    QHash<qint64, int> places;  // by product, as they are listed now
-    Articles page{.pageCourante = 0};
-    for (qint64 number = 1; number == 1 || number <= std::min(mostPagesSold, page.dernierePage); ++number) {
-        page =
-            co_await fetchArticles(ApiClient{ref}, {.depot = QString{"/stocks/%1"}.arg(stock.depot), .page = number});
-        // Without a line the cache answers, and what is in hand is newer.
-        if (!ref.isCurrent() || (reading->allReadAt && ref.read(offlineStateProvider).isOffline)) co_return;
-        if (!reading->allReadAt) stock.hasMore = number < page.dernierePage;
-        stock.references = page.total;
-        update(stock, page.elements);
-        for (const ArticleStockModel& article : page.elements) places.insert(article.produitId, int(places.size()));
-        publish(ref, *reading);
-        co_await readChanged(ref, reading);
-    }
-    if (!ref.isCurrent()) co_return;
-    const auto placeOf = [&places](const auto& each) { return places.value(each->article.produitId, -1); };
-    std::erase_if(stock.all, [&placeOf](const auto& each) { return placeOf(each) < 0; });
-    std::ranges::stable_sort(stock.all, {}, placeOf);
-    stock.prices.removeIf([&places](const auto& each) { return !places.contains(each.key()); });
-    stock.hasMore = page.dernierePage > mostPagesSold;
-    reading->allReadAt = begun;
-    reading->allReadFor = uptime() - begun;
-    // Articles that came without a line are as old as the cache, and have to be read again once the line is back.
-    if (!ref.read(offlineStateProvider).isOffline) isUnfinished.dismiss();
-    publish(ref, *reading);
-}
-
 }  // namespace
 
-const Provider<StockToSell> stockInHandProvider{[](Ref& ref) {
-    ref.markRevision();
-    ref.watch(apiClientProvider);
-    return StockToSell{};
-}};
-
-const Loader<StockToSell> stockToSellProvider{[](Ref ref) -> Task<StockToSell> {
-    ref.watch(apiClientProvider);
-    const Reading reading = ref.watch(stockReadingProvider);
-    // Only afterwards does a change begin another loading.
-    const auto follow = qScopeGuard([&ref] { ref.watch(goodsRevisionProvider), ref.watch(selectedStockProvider); });
-    if (ref.read(selectedStockProvider).hasFailed()) ref.invalidate(selectedStockProvider);
-    const std::optional<StockModel> depot = co_await ref.load(selectedStockProvider);
-    if (!depot) co_return StockToSell{};
-    if (depot->id != reading->stock.depot) *reading = {.stock = {.depot = depot->id}, .revision = reading->revision};
-
-    const auto& session = ref.read(sessionProvider).session;
-    reading->knowsMovements = session && session->hasModuleAccess("stock");
-    reading->isJournalDue |= reading->revision == ref.read(goodsRevisionProvider);  // others may have sold
-    co_await readChanged(ref, reading);
-    const bool isAllRead = reading->isOld();
-    if (isAllRead) {
-        co_await readAll(ref, reading);
-    } else if (reading->knowsMovements && reading->isJournalDue) {
-        try {
-            co_await readMoved(ref, reading);
-        } catch (const std::exception&) {
-            // The stock in hand is good to sell from, and the journal is asked again soon.
-        }
-    }
-    // A long reading is believed for long. So changes made meanwhile are looked for at once.
-    const bool isBehind = isAllRead || reading->isAllDue || reading->revision < ref.read(goodsRevisionProvider);
-    if (isBehind && ref.isCurrent() && !ref.read(offlineStateProvider).isOffline) ref.invalidate(stockToSellProvider);
-    co_return reading->stock;
-}};
-
-void noteChanged(const Providers& providers, std::vector<ProduitModel> goods) {
-    providers.read(stockReadingProvider)->changed.emplace(providers.read(goodsRevisionProvider), std::move(goods));
-}
-
-// Compares the articles themselves. Stock that was loaded again without any change then leaves the screens as they are.
-bool StockToSell::operator==(const StockToSell& other) const {
-    const auto isSame = [](const auto& a, const auto& b) { return a == b || *a == *b; };
-    return depot == other.depot && references == other.references && hasMore == other.hasMore &&
-           prices == other.prices && std::ranges::equal(all, other.all, isSame) &&
-           std::ranges::equal(articles, other.articles, isSame);
-}
+// --- To sell from
 
 SellableArticles articlesMatching(const QString& search, std::optional<Rayon> kind, const SellableArticles& articles) {
     const QString wanted = searchForm(search);
@@ -332,7 +124,7 @@ const Provider<UsualPrices> foundPricesProvider{nothingChosen<UsualPrices>};
 
 const Loader<SellableArticles, QString> articlesFoundProvider{[](Ref ref, QString search) -> Task<SellableArticles> {
     StockToSell found;
-    update(found, (co_await watchArticles(ref, {.search = search}, search)).elements);
+    learn(found, (co_await watchArticles(ref, {.search = search}, search)).elements);
     UsualPrices prices = ref.read(foundPricesProvider);
     prices.insert(found.prices);
     ref.set(foundPricesProvider, std::move(prices));
@@ -407,10 +199,10 @@ Task<StockToSell> watchStock(Ref ref) {
 
 Articles firstOf(const StockToSell& stock) {
     const qint64 total = stock.hasMore ? stock.references : std::ssize(stock.all);
-    Articles first{.dernierePage = (total + pageSize - 1) / pageSize, .total = total};
-    for (const auto& known : stock.all | std::views::take(mostPagesShown * pageSize))
+    Articles first{.dernierePage = (total + articlesInPage - 1) / articlesInPage, .total = total};
+    for (const auto& known : stock.all | std::views::take(mostPagesShown * articlesInPage))
         first.elements.push_back(known->article);
-    first.pageCourante = stock.hasMore ? std::ssize(first.elements) / pageSize : first.dernierePage;
+    first.pageCourante = stock.hasMore ? std::ssize(first.elements) / articlesInPage : first.dernierePage;
     return first;
 }
 
@@ -454,7 +246,7 @@ const Loader<ShownStock> shownStockProvider{[](Ref ref) -> Task<ShownStock> {
 }};
 
 void reloadShownStock(const Providers& providers) {
-    providers.read(stockReadingProvider)->isAllDue = true;
+    readWholeStockAgain(providers);
     providers.invalidate(stocksProvider);
     providers.loadAgainWhatIsWatched();
 }
@@ -516,8 +308,9 @@ const Loader<DetailArticleModel, qint64> articleDetailProvider{[](Ref ref, qint6
 // Only the depot's list tells these facts. The product is found there by its name.
 Task<std::optional<ArticleStockModel>> articleInDepot(Providers providers, qint64 depot, ProduitModel product) {
     const PageSource<ArticleStockModel> pages = [=](qint64 page) {
-        return ApiClient{providers}.getFresh<Articles>(QString{"/stocks/%1/articles"}.arg(depot),
-                                                       {{"page", page}, {"par_page", pageSize}, {"q", product.nom}});
+        return ApiClient{providers}.getFresh<Articles>(
+            QString{"/stocks/%1/articles"}.arg(depot),
+            {{"page", page}, {"par_page", articlesInPage}, {"q", product.nom}});
     };
     const auto isMeant = [id = product.id](const ArticleStockModel& article) { return article.produitId == id; };
     co_return co_await findInPages<ArticleStockModel>(pages, isMeant);

@@ -41,9 +41,9 @@ extern const Loader<StockToSell> stockToSellProvider;
 // came.
 extern const Provider<StockToSell> stockInHandProvider;
 
-// Tells which goods the shop's last change was about, so that only they are read again of the stock to sell from. When
-// none are named, the journal of movements tells them.
-void noteChanged(const Providers& providers, std::vector<ProduitModel> goods = {});
+// Tells which goods the shop's last change was about, so that only they are read again of the stock to sell from. Those
+// in it need no name. Where nobody tells, the journal of movements does.
+void noteChanged(const Providers& providers, std::vector<ProduitModel> goods);
 
 // Articles found by the service, for where the stock isn't all in hand.
 extern const Loader<SellableArticles, QString> articlesFoundProvider;

@@ -79,7 +79,7 @@ Task<AppareilModel> updateDevice(Providers providers, qint64 stock, ProduitModel
                                           [=](const Json&, Json changes) {
                                               return sendUnread(providers, {"POST", path, changes});
                                           }});
-    entry.produitId == product.id ? noteChanged(providers, {product}) : noteChanged(providers);
+    noteChanged(providers, {product, {.id = entry.produitId}});
     Json changed = writeRecord(shown);
     changed.update(facts);
     co_return readRecord<AppareilModel>(changed);
@@ -92,7 +92,7 @@ Task<AppareilModel> updateDeviceNumber(Providers providers, qint64 stock, qint64
                                   .typed = {{"numero_imei", number}},
                                   .shown = factsOf(entryOf(device, product)),
                                   .now = [=] { return factsNow(providers, stock, device.id, products); }});
-    noteChanged(providers);
+    noteChanged(providers, {});  // as many as before
     device.numeroImei = number;
     co_return device;
 }
@@ -128,14 +128,14 @@ Task<void> setDeviceStatus(Providers providers, qint64 stock, qint64 product, Ap
                        .typed = {{"statut", status}},
                        .shown = {{"statut", device.statut}},
                        .now = [=] { return statusFor(status, statusNow(providers, stock, product, device)); }});
-    noteChanged(providers);
+    noteChanged(providers, {{.id = product}});
 }
 
 Task<void> deleteDevice(Providers providers, qint64 stock, qint64 product, AppareilModel device) {
     if (!co_await isOutOfStock(providers, stock, product, device))
         co_await changeOnce(providers, {"DELETE", pathOf(stock, device.id)},
                             [=] { return isOutOfStock(providers, stock, product, device); });
-    noteChanged(providers);
+    noteChanged(providers, {{.id = product}});
 }
 
 namespace {
@@ -191,6 +191,7 @@ Task<AppareilModel> updateDeviceCondition(Providers providers, qint64 stock, qin
                                   .shown = known,
                                   .now = [=] { return conditionNow(providers, stock, product, told); },
                                   .send = send});
+    noteChanged(providers, {});
     co_return *told;
 }
 
@@ -289,7 +290,7 @@ Task<StockTransfer> transferStock(Providers providers, StockTransfer transfer) {
                     .begun = transfer.begun,
                     .isInAnswer = false,
                     .listedAt = pathOf(transfer.stockId) + "/mouvements"});
-    noteChanged(providers);
+    noteChanged(providers, {{.id = transfer.produitId}});
     if (gone.id) {
         transfer.quantite = gone.quantite;
         transfer.destination = {.boutique = {}};

@@ -8,6 +8,7 @@
 #include "app/core/startup_values.h"
 #include "app/core/unanswered_writes.h"
 #include "app/shop/services/imei.h"
+#include "app/shop/services/stock.h"
 #include "app/shop/services/stock_entry_file.h"
 #include "engine/channels/work_threads.h"
 #include "engine/timeout.h"
@@ -190,6 +191,7 @@ Task<bool> sendEntry(Providers providers, PendingStockEntry entry) {
     const NewMovement movement{.stockId = entry.stockId, .movement = readRecord<StockMovement>(entry.body)};
     if (entry.attempt && co_await hasArrived(providers, movement, *entry.attempt)) {
         noteShopDataChange(providers);
+        noteChanged(providers, {{.id = movement.movement.produitId}});
         co_return true;
     }
     StockEntryAttempt attempt{.date = now().toUtc()};
@@ -203,6 +205,7 @@ Task<bool> sendEntry(Providers providers, PendingStockEntry entry) {
     const std::optional<Sender> sender = co_await currentSender(providers);
     if (!sender || !sender->maySend(entry)) throw waitsForItsUser;
     co_await sendUnread(providers, {"POST", QString{"/stocks/%1/entrer"}.arg(entry.stockId), entry.body});
+    noteChanged(providers, {{.id = movement.movement.produitId}});
     co_return true;
 }
 

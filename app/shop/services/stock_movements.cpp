@@ -44,7 +44,7 @@ RecordWrite<MouvementStockModel> writeOf(const NewMovement& movement) {
 
 Task<void> recordStockMovement(Providers providers, NewMovement movement) {
     co_await recordOnce(providers, writeOf(movement));
-    noteChanged(providers);
+    noteChanged(providers, {{.id = movement.movement.produitId}});
 }
 
 Task<void> stockInTradedPhone(Providers providers, TradeInPhone phone, qint64 price, std::optional<DateTime> begun) {

@@ -232,6 +232,21 @@ TEST(Counter, AModelThatSomebodyElseHasSoldOutLeavesTheGridOnceItIsTapped) {
     EXPECT_TRUE(app.hides("Kalyo K05 KK-05 — 64 Go"));
 }
 
+TEST(Counter, NoTileMovesUnderThePointerWhenOthersSellOut) {
+    CounterApp app;
+    app.waitForAnswers();
+    QCursor::setPos(app.stage().mapToGlobal(QPoint{500, 500}));
+    const QString soldOut = "Batterie externe 10 000 mAh, 0 en stock, ajouter au panier";  // the first of all
+    const auto& products = app.shop().products;
+    const auto battery = std::ranges::find(products, QString{"Batterie externe 10 000 mAh"}, &server::Product::name);
+    std::ranges::find(app.shop().stock, battery->id, &server::StockItem::product)->pieces = 0;
+    noteShopDataChange(app.providers());
+    noteChanged(app.providers(), {{.id = battery->id}});
+    EXPECT_TRUE(app.shows(soldOut));
+    QCursor::setPos(app.stage().mapToGlobal(QPoint{}));
+    EXPECT_TRUE(app.hides(soldOut));
+}
+
 TEST(Counter, WhatIsScannedWhileASaleIsRecordedIsForTheNextClient) {
     CounterApp app;
     const auto phones = app.phones("Oriva 12");

@@ -229,10 +229,24 @@ TEST_F(StockServiceTest, WhateverMovesMeanwhileIsFollowed) {
 
     sell(10'001, 4);
     toSell();
-    service.forgetRequests();
+    server::changePieces(shop(), shop().depots.front().id, 10'002, -1, server::becauseOf("sortie", "Vente"));
     EXPECT_NE(failureOf(client().post("/ventes/999999/annuler")), "");
     toSell();
-    EXPECT_GT(service.countRequests(reading), 0) << "a refusal tells that others have changed something";
+    EXPECT_EQ(piecesToSell(10'002), 3) << "a refusal tells that others have changed something";
+}
+
+TEST_F(StockServiceTest, ADepotThatWasReadOnceIsThereWhenItsUserComesBack) {
+    addReferences(250);
+    const size_t all = toSell().articles.size();
+    toSell();
+    providers.set(selectedStockIdProvider, shop().depots.back().id);
+    EXPECT_LT(toSell().articles.size(), all);
+    sell(10'000, 2);
+    service.forgetRequests();
+    providers.set(selectedStockIdProvider, shop().depots.front().id);
+    EXPECT_EQ(toSell().articles.size(), all);
+    EXPECT_EQ(piecesToSell(10'000), 3) << "what has moved meanwhile is followed";
+    EXPECT_EQ(service.countRequests("GET /stocks/31/articles"), 1);
 }
 
 TEST_F(StockServiceTest, AFailureIsOverWithTheNextAttempt) {
