@@ -49,6 +49,22 @@ const Hand hands[] = {
      .keys = "<scan {Oriva 12}><F2><F2><scan {Oriva 12:1}><F2><F2>",
      .recorded = sales,
      .meant = "195000 of 195000, 195000 of 195000"},
+    {.name = "APriceWhileTheNextPhoneIsLookedFor",
+     .location = "/comptoir",
+     .begin = [](ShopApp& app) { app.scan(phonesOf(app.service.world().shops.front(), "Oriva 12").front()); },
+     .keys = "<scan {Oriva 13}><Tab><Tab><Tab>120000<F2><F2>",
+     .recorded = sales,
+     .meant = "380000 of 380000"},
+    {.name = "APartIsPaidOfWhatIsStillLookedFor",
+     .location = "/comptoir",
+     .begin =
+         [](ShopApp& app) {
+             app.tap("Associer un client");
+             app.tap("Awa Diop…");
+         },
+     .keys = "<scan {Oriva 12}><F2>50000<Return>",
+     .recorded = sales,
+     .meant = "50000 of 195000"},
 };
 
 }  // namespace

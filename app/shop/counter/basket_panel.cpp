@@ -1,5 +1,7 @@
 #include "app/shop/counter/basket_panel.h"
 
+#include <QApplication>
+
 #include "app/kit/landmark.h"
 #include "app/kit/screen.h"
 #include "app/kit/spoken_sum.h"
@@ -185,9 +187,15 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
     OpenSale& sale() const { return *view().sale; }
     const SaleDraft& draft() const { return sale().draft(); }
 
+    // Neither folds nor moves the lines while the hand is on them.
     void showNewest() {
-        const size_t count = draft().lines.size();
-        if (count > std::exchange(shown_, count)) afterFrame([this] { scroll_.glideToTop(*newest_); });
+        const size_t count = draft().lines.size(), before = std::exchange(shown_, count);
+        if (count <= before) return;
+        const QWidget* focused = QApplication::focusWidget();
+        if (before > 0 && focused && lines_->isShown() && lines_->part()->holds(*focused))
+            sale().fieldsOf(draft().lines[before - 1]).isOpen = true;
+        else
+            afterFrame([this] { scroll_.glideToTop(*newest_); });
     }
 
     View build(Context& context) override {
@@ -200,7 +208,8 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
         const View top = Column{.gap = gap,
                                 .children = {BasketHeader{&sale(), unitCount(draft().lines), sale().isBegun()},
                                              ClientBlock{&sale(), draft().client, sale().needsClient()}, entry}};
-        const View lines = isEmpty ? View{EmptyBasket{view().isLow}} : Scroll{.control = scroll_, .child = cards()};
+        const View lines =
+            isEmpty ? View{EmptyBasket{view().isLow}} : Scroll{.control = scroll_, .child = Landmark{lines_, cards()}};
         return Box{.fill = theme.card,
                    .border = {theme.border},
                    .radius = theme.cardRadius,
@@ -247,7 +256,7 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
     }
 
     const ScrollControl scroll_;
-    const std::shared_ptr<Context> newest_ = std::make_shared<Context>();
+    const std::shared_ptr<Context> lines_ = std::make_shared<Context>(), newest_ = std::make_shared<Context>();
     size_t shown_ = 0;
 };
 OpenedPart CounterBasketPanel::open() { return openState<CounterBasketPanel>(); }

@@ -90,22 +90,35 @@ class SaleInProgress::State final : public ViewState<SaleInProgress> {
     }
 
     void goOn(SaleDraft next, const std::optional<VenteModel>& recorded) {
-        const std::shared_ptr<OpenSale> last = sale_;
-        last->leavePage();
+        last_ = sale_;
+        last_->leavePage();
         begin(std::move(next));
-        afterFrame([last] {});  // until then it is still shown
-        if (recorded) start(tell(last->draft(), *recorded));
+        if (recorded) start(tell(last_->draft(), *recorded));
     }
 
     Task<void> tell(SaleDraft sold, VenteModel sale) {
-        for (const TradeInPhone& phone : sold.deal ? sold.deal->phones : std::vector<TradeInPhone>{})
-            if (isNew(phone, sold) && isShown()) co_await openTradeInStockEntry(context(), phone);
-        if (isShown() && isPhoneGivenBack(sold)) co_await openTradeInReturn(context());
-        if (!isShown()) co_return;
         showToast(context(), {sold.corrected ? "Vente modifiée : " + sale.numero + "."
                                              : "Vente enregistrée : stock sorti, marge calculée."});
         sale_->phones.field.focus();
-        view().onRecorded(*sale_, sale);
+        const bool isPhoneReturned = isPhoneGivenBack(sold);
+        std::vector<TradeInPhone> newPhones = sold.deal ? sold.deal->phones : std::vector<TradeInPhone>{};
+        std::erase_if(newPhones, [&sold](const TradeInPhone& phone) { return !isNew(phone, sold); });
+        if (isPhoneReturned || !newPhones.empty()) co_await comeBack();
+        for (const TradeInPhone& phone : newPhones)
+            if (isShown()) co_await openTradeInStockEntry(context(), phone);
+        if (isShown() && isPhoneReturned) co_await openTradeInReturn(context());
+        if (isShown()) view().onRecorded(*sale_, sale);
+    }
+
+    // Whoever has turned to another page is asked about the client's phone once they are here again.
+    Task<void> comeBack() {
+        const Promise<Nothing> isBack;
+        const auto look = [isBack, page = context()] {
+            if (!page.isShown() || isUppermost(page)) isBack.resolve({});
+        };
+        const Subscription pages = providers().listen(look, openPagesProvider);
+        look();
+        co_await isBack;
     }
 
     View build(Context& context) override {
@@ -114,7 +127,7 @@ class SaleInProgress::State final : public ViewState<SaleInProgress> {
     }
 
     const TextControl stockSearch_;
-    std::shared_ptr<OpenSale> sale_;
+    std::shared_ptr<OpenSale> sale_, last_;  // which a page that is covered goes on showing
 };
 OpenedPart SaleInProgress::open() { return openState<SaleInProgress>(); }
 
@@ -182,9 +195,6 @@ void OpenSale::showDraft() {
         if (!line.key) line.key = nextKey();
         fillFields(line, fieldsOf(line));
     }
-    if (draft_.deal)
-        for (TradeInPhone& phone : draft_.deal->phones)
-            if (!phone.key) phone.key = nextKey();
     keepPayment(draft_);
     updateText(draft_.discount, discount);
     updateText(draft_.amountPaid, amountPaid);
@@ -428,12 +438,12 @@ void OpenSale::addScanned(const StockDeviceMatch& device) {
     });
 }
 
-quint64 OpenSale::lineInHand() {
-    const auto isInHand = [this](const BasketLine& line) {
-        return std::ranges::any_of(fieldsOf(line).numbers, &TextControl::hasFocus);
+quint64 OpenSale::lineInHand() const {
+    const auto isInHand = [](const auto& line) {
+        return std::ranges::any_of(line.second.numbers, &TextControl::hasFocus);
     };
-    const auto line = std::ranges::find_if(draft_.lines, isInHand);
-    return line == draft_.lines.end() ? 0 : line->key;
+    const auto line = std::ranges::find_if(fields_, isInHand);
+    return line == fields_.end() ? 0 : line->first;
 }
 
 bool OpenSale::nameUnnumbered(const QString& number, quint64 line) {

@@ -84,9 +84,9 @@ public:
     FormState& form() { return form_; }  // which waits with its end for phones on their way
     Task<PhoneForSale> findPhone(QString number);
     void addScanned(const StockDeviceMatch& device);
-    quint64 lineInHand();  // whose numbers are being typed
     // A phone that came into stock without its number, that of `line` if it waits; false when none does.
     bool nameUnnumbered(const QString& number, quint64 line);
+    quint64 lineInHand() const;                 // whose numbers are typed; 0 for none
     void askForPriceOf(const QString& number);  // if it has none
 
     // --- its end
