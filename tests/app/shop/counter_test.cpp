@@ -575,8 +575,8 @@ TEST(Counter, NothingIsSoldTwiceOrLostWhenTheServiceFails) {
     const auto broken = [](LocalService& service, const QString& line) { service.failWith(500, line); };
     const auto unreadable = [](LocalService& service, const QString& line) { service.answerInstead("<html>", line); };
     const char *nothing = nullptr, *unreachable = "Impossible de joindre Tolvi. Vérifiez votre connexion.",
-               *lost = "La connexion a coupé : rien n’a été enregistré. Réessayez.",
-               *failure = "Tolvi a une panne.", *unclear = "Une erreur est survenue.";
+               *lost = "La connexion a coupé : rien n’a été enregistré. Réessayez.", *failure = "Tolvi a une panne.",
+               *unclear = "Une erreur est survenue.";
     struct {
         const char* line;
         std::function<void(LocalService& service, const QString& line)> goesWrong;
@@ -605,6 +605,27 @@ TEST(Counter, NothingIsSoldTwiceOrLostWhenTheServiceFails) {
         EXPECT_TRUE(app.shows("Vente enregistrée : stock sorti, marge calculée."));
         EXPECT_EQ(app.sold(), 1);
     }
+}
+
+TEST(Counter, AnEmptiedBasketLeavesItsDoubtBehind) {
+    CounterApp app;
+    app.scan(app.phones("Oriva 12").front().imei);
+    EXPECT_TRUE(app.shows("IMEI 1/1"));
+    app.press("F2");
+    EXPECT_TRUE(app.shows("Montant reçu"));
+    app.waitForAnswers();
+    app.service.cutAnswer("POST /ventes", 1);
+    app.service.dropConnection("GET");
+    app.press("Return");
+    EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore si c’est enregistré…"));
+    app.tap("Retirer du panier");
+    app.tap("Abandonner");
+    app.service.behave();
+    app.scan(app.phones("Oriva 13").front().imei);  // the next client's
+    EXPECT_TRUE(app.shows("IMEI 1/1"));
+    app.press("F2, Return");
+    EXPECT_TRUE(app.shows("Vente enregistrée : …"));
+    EXPECT_EQ(app.sold(), 2);
 }
 
 TEST(Counter, HeldKeysAndImpatientClicksSellNothingByThemselves) {
