@@ -169,7 +169,9 @@ class ScanGun::State final : public ViewState<ScanGun> {
     }
 
     void typed(const QKeyEvent& key) {
-        if (timeOf(key) - typed_.lastAt > TypedRun::pace) ++entriesByHand;
+        const qint64 pause = timeOf(key) - typed_.lastAt;
+        if (pause > TypedRun::pace) ++entriesByHand;
+        if (pause > 2 * TypedRun::pace && typed_.isByHand()) typed_ = {};  // the other hand may hold the gun already
         typed_.add(key);
         if (typed_.text == key.text()) touched.clear();
         QWidget* const field = QApplication::focusWidget();

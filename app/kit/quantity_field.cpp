@@ -1,7 +1,6 @@
 #include "app/kit/quantity_field.h"
 
 #include "app/kit/confirm_dialog.h"
-#include "app/kit/input_filters.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 
@@ -9,7 +8,7 @@ View QuantityField::build(Context&) const {
     return LabelledTextField{.label = label,
                              .control = control,
                              .help = help,
-                             .formatters = {azertyDigitFormatter, keepDigits()},
+                             .formatters = {keepDigits()},
                              .takesFocus = takesFocus,
                              .onChanged = onChanged};
 }

@@ -56,7 +56,7 @@ void TextEditor::takeEdit() {
 // Letters typed or deleted in one go are one step, and each word is one.
 void TextEditor::remember(const TextValue& before, const TextValue& typed) {
     if (isSecret()) return;
-    const int growth = int(typed.text.size() - before.text.size());
+    const int growth = int(typed.text.size() - before.text.size()) + std::abs(before.caret - before.anchor);
     const bool endsWord = growth == 1 && typed.caret > 0 && typed.text[typed.caret - 1].isSpace();
     auto& [past, future, lastEdit, lastGrowth] = history_;
     const bool goesOn = std::abs(growth) == 1 && growth == lastGrowth && before == lastEdit && !endsWord;

@@ -113,6 +113,19 @@ class SupplierNameField::State final : public ViewState<SupplierNameField> {
     }
     void closed() override { typing_ = {}; }
 
+    // Enter takes the only supplier whose name goes on with the words that were typed, instead of noting a second one.
+    bool completes(const QKeyEvent& key) {
+        const auto& names = providers().read(stockSupplierNamesProvider);
+        const bool isEnter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+        const QString typed = searchForm(view().name.trimmed());
+        if (!isEnter || typed.isEmpty() || !names.hasData()) return false;
+        QStringList meant;
+        for (const QString& name : *names)
+            if ((searchForm(name) + ' ').startsWith(typed + ' ')) meant += name;
+        if (meant.size() == 1) view().name.setText(meant.front());
+        return false;
+    }
+
     View build(Context& context) override {
         const View field = LabelledTextField{.label = "Fournisseur",
                                              .control = view().name,
@@ -120,7 +133,9 @@ class SupplierNameField::State final : public ViewState<SupplierNameField> {
                                              .help = "Facultatif. Pour savoir où vous avez acheté ces appareils.",
                                              .trailing = supplierContactButton(context, view().name),
                                              .onSubmitted = view().onSubmitted};
-        return Column{.gap = gap8, .children = {field, known(context)}};
+        return Column{
+            .gap = gap8,
+            .children = {KeyWatch{[this](const QKeyEvent& key) { return completes(key); }, field}, known(context)}};
     }
 
     View known(Context& context) {

@@ -155,6 +155,15 @@ TEST(ScanGun, IsToldFromAPerson) {
     }
 }
 
+TEST(ScanGun, LeavesWhatWasTypedRightBefore) {
+    ScanTest test;
+    test.type("15000", 100);
+    test.at -= 800;
+    test.type(imei + "\n", 5);
+    EXPECT_EQ(test.numbers, QStringList{imei});
+    EXPECT_EQ(test.field.text(), "15000");
+}
+
 TEST(ScanGun, LeavesOnlyWordsWhereNobodyWaits) {
     const TextControl address;
     TestApp app{inWindow(LabelledTextField{.label = "Adresse", .control = address})};

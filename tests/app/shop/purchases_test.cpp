@@ -356,7 +356,9 @@ TEST(Purchases, ANarrowWindowGoesOnToTheValidation) {
     app.open("/achats");
     app.tap("Nouvel achat");
     app.addLine("Câble USB-C", "10", "900");
-    app.type("Fournisseur", "Ndar Import");
+    app.type("Fournisseur", "Ndar");
+    app.press("Return, Escape");  // it also asks for the next line
+    EXPECT_EQ(app.valueOf("Fournisseur"), "Ndar Import") << "the only one known that is called so";
     app.tap("Enregistrer l’achat - 9 000 F");
     app.tap("Wave");
     app.tap("Valider et faire entrer le stock - 9 000 F");

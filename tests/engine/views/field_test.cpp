@@ -133,6 +133,10 @@ TEST_F(FieldTest, UndoesWordsAndFormattedTextAlike) {
     press("Ctrl+Shift+Z");
     EXPECT_EQ(control.text(), "AWA");
     EXPECT_EQ(told.last(), "AWA");
+    press("Ctrl+A");
+    type("binta");
+    press("Ctrl+Z");
+    EXPECT_EQ(control.text(), "AWA") << "what was typed over it goes in one step";
 }
 
 TEST_F(FieldTest, AWordBeingComposedIsLeftAlone) {

@@ -235,16 +235,19 @@ TEST(Tap, ArrowsMakeTheNextChoiceAndLeadToTheNextRow) {
                    .children = {tap(QString{"Vente %1"}.arg(i), Role::Button),
                                 tap(QString{"Régler %1"}.arg(i), Role::Button)}};
     };
-    TestApp app{
-        Column{.children = {TabGroup{.child = Row{.children = {tap("Espèces", Role::Radio), tap("Wave", Role::Radio)}},
-                                     .isChoice = true},
-                            Expanded{Scroll{.child = LazyColumn{.count = 60, .row = row}}}}},
-        {},
-        {300, 400}};
+    TestApp app{Column{.children = {TabGroup{.child = Column{.children = {Row{.children = {tap("Espèces", Role::Radio),
+                                                                                           tap("Wave", Role::Radio)}},
+                                                                          tap("Orange Money", Role::Radio)}},
+                                             .isChoice = true},
+                                    Expanded{Scroll{.child = LazyColumn{.count = 60, .row = row}}}}},
+                {},
+                {300, 400}};
     app.tabTo("Espèces");
     app.press("Right");
     EXPECT_TRUE(app.focusIsOn("Wave"));
     EXPECT_EQ(chosen, "Wave");
+    app.press("Left, Down");
+    EXPECT_EQ(chosen, "Orange Money") << "beneath it";
     app.press("Right");
     EXPECT_TRUE(app.focusIsOn("Espèces"));
     app.tabTo("Régler 0");
