@@ -70,9 +70,12 @@ View iconOrRing(const QString& icon, double size, bool isBusy, const QColor& ink
     return icon.isEmpty() ? View{} : Icon{icon, size, ink};
 }
 
-// Counted from the end, where the main one is.
-quint64 fromEnd(const std::vector<AppButton>& all, const std::vector<View>& before) {
-    return all.size() - before.size();
+// Counted from the end, where the main one is. One with another icon does something else, and isn't meant by whoever
+// presses the same place again.
+QString idAmong(const std::vector<AppButton>& all, size_t index) {
+    const QString& icon = all[index].icon;
+    return icon + QString::number(std::count_if(all.begin() + index, all.end(),
+                                                [&icon](const AppButton& each) { return each.icon == icon; }));
 }
 
 }  // namespace
@@ -127,14 +130,14 @@ View buttonRow(std::vector<AppButton> buttons) {
     Row row{.gap = gap8};
     for (AppButton& button : buttons) {
         button.isWide = true;
-        row.children.push_back(keyed(fromEnd(buttons, row.children), Expanded{std::move(button)}));
+        row.children.push_back(keyed(idAmong(buttons, row.children.size()), Expanded{button}));
     }
     return row;
 }
 
 std::vector<View> keepingFocus(const std::vector<AppButton>& buttons) {
     std::vector<View> children;
-    for (const AppButton& button : buttons) children.push_back(keyed(fromEnd(buttons, children), button));
+    for (const AppButton& button : buttons) children.push_back(keyed(idAmong(buttons, children.size()), button));
     return children;
 }
 

@@ -156,14 +156,14 @@ class ReviewSheet::State : public ViewState<ReviewSheet> {
                         .isBusy = form_.isSaving(),
                         .onTap = next};
         const Theme& theme = themeOf(context);
-        return FormSheet{
-            .title = isFirst ? "Noter cette commande" : "Modifier ma note",
-            .subtitle = isFirst ? "Votre avis aide les confrères à choisir avec qui traiter."
-                                : "Votre nouvelle note remplace la précédente.",
-            .fields = {Column{.gap = gap16, .children = {progress(theme), keyed(step_ + 1, content(theme))}}},
-            .form = &form_,
-            .onSave = next,
-            .actions = step_ == Rating ? std::vector{forth} : std::vector{back, forth}};
+        const FormSheet step{.title = isFirst ? "Noter cette commande" : "Modifier ma note",
+                             .subtitle = isFirst ? "Votre avis aide les confrères à choisir avec qui traiter."
+                                                 : "Votre nouvelle note remplace la précédente.",
+                             .fields = {Column{.gap = gap16, .children = {progress(theme), content(theme)}}},
+                             .form = &form_,
+                             .onSave = next,
+                             .actions = step_ == Rating ? std::vector{forth} : std::vector{back, forth}};
+        return keyed(step_ + 1, step);  // a second click is for none of the next one's buttons
     }
 
     View progress(const Theme& theme) const {

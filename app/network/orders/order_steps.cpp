@@ -98,8 +98,6 @@ Task<void> takeStep(Context page, qint64 order, SuiteCommande step) {
                    .isFailure = true};
     }
     showToast(page, outcome);
-    // The button of the next step appears under the pointer, and the second click of a double click isn't meant for it.
-    co_await delay(500ms);
 }
 
 }  // namespace

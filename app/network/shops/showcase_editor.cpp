@@ -112,11 +112,11 @@ class ShowcaseEditor::State final : public ViewState<ShowcaseEditor> {
                          .picked = images_,
                          .onCover = pictureButton("Changer la photo de fond", &ShopImages::cover, 1600),
                          .besideLogo = besideLogo()};
+        const View heading = FieldWithError{.label = "Ma vitrine", .help = "Elle porte toutes vos annonces."};
         return FormPage{
             .title = "Modifier ma boutique",
             .subtitle = "Ce que voient les confrères avant de vous contacter.",
-            .fields = {FieldWithError{
-                           .label = "Ma vitrine", .field = pictures, .help = "Elle porte toutes vos annonces."},
+            .fields = {Column{.gap = gap12, .children = {heading, pictures}},
                        FieldPair{field("Nom de la boutique", name_, "Sandaga Phones"),
                                  field("Téléphone", phone_, "77 123 45 67")},
                        field("Adresse", address_, "Immeuble B, 1er étage"),

@@ -49,6 +49,9 @@ TEST(Orders, AReceivedOneGoesStepByStepToItsDeliveryAndItsInvoice) {
     EXPECT_TRUE(app.shows("Acceptée : elle reste en cours jusqu’au paiement."));
     app.tap("Marquer payée");
     EXPECT_TRUE(app.shows("Payée : il reste à l’expédier."));
+    app.tapAgain();
+    app.waitForAnswers();
+    EXPECT_EQ(app.orders().front().state, "payee") << "an impatient click doesn't send it off, too";
     app.tap("Marquer expédiée");
     app.tap("Marquer livrée");
     EXPECT_TRUE(app.shows("Livrée : la commande est terminée."));
@@ -96,8 +99,9 @@ TEST(Orders, TheKeyboardAloneRefusesWithAReason) {
     app.tabTo("Accepter");
     app.press("Return");
     EXPECT_TRUE(app.shows("Commande acceptée."));
-    EXPECT_TRUE(app.waitUntil([&] { return app.isEnabled("Marquer payée"); }));
-    EXPECT_TRUE(app.focusIsOn("Marquer payée"));
+    EXPECT_TRUE(app.shows("Marquer payée"));
+    app.press("Return");
+    EXPECT_TRUE(app.focusIsOn("Marquer payée")) << "an Enter too many doesn't press what has just come";
     app.open("/commandes");
     app.tabTo("Ousmane Diémé");
     app.press("Return");
@@ -184,7 +188,7 @@ TEST(Orders, TheBuyerFollowsCancelsAndReviews) {
     app.tap("Noter");
     EXPECT_FALSE(app.isEnabled("Continuer"));
     app.tap("2 étoiles");
-    app.tap("Continuer");
+    app.doubleTap("Continuer");
     app.tap("Retard");
     app.tap("Retour");
     app.tap("4 étoiles");  // on second thoughts
@@ -327,8 +331,11 @@ TEST(Orders, OneThatWasChangedAfterItsAnswerWasLostIsNotTheOneThatArrived) {
     app.tap("Envoyer la commande");
     EXPECT_TRUE(app.waitUntil([&] { return app.orders().size() == 1; }));
     app.service.dropConnection("GET");
-    clock.advance(20s);
-    EXPECT_TRUE(app.shows("…on ne sait pas encore…"));
+    const auto isGivenUp = [&] {
+        clock.advance(20s);  // the program's patience begins when it hears that all of the order has left
+        return app.texts().join(' ').contains("on ne sait pas encore");
+    };
+    EXPECT_TRUE(app.waitUntil(isGivenUp));
     app.service.behave();
     for (server::Listing& listing : app.service.world().listings) listing.quantity = 0;  // this order has taken them
     app.tap("Une de plus");
