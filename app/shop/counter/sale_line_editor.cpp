@@ -67,7 +67,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
             return showToast(context(), {.title = "Terminez ou fermez avant de scanner.", .isFailure = true});
         if (!*model_ && isNext) tellReplaced(context(), number_.text());
         number_.setText(scannedDeviceNumber(code));
-        if (*model_) addNumber();
+        if (*model_) addNumber(true);
     }
 
     std::optional<DeviceCode> code() const { return codeAskedOf((*model_).value_or(ProduitModel{}), code_); }
@@ -84,7 +84,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         return view().edit.numbersInSale.contains(number) ? "Ce téléphone est déjà dans la vente." : "";
     }
 
-    bool addNumber() {
+    bool addNumber(bool isScanned = false) {
         const QString number = scannedDeviceNumber(number_.text());
         numberRefusal_ = refusalOf(number);
         rebuild();
@@ -96,7 +96,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         number_.setText({});
         const bool isOneMore = list(number);
         if (!isSerialNumber(number) && !view().edit.replacedNumbers.contains(number))
-            start(checkNumber(number, isOneMore));
+            start(checkNumber(number, isOneMore, isScanned));
         return true;
     }
 
@@ -110,13 +110,20 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         return isOneMore;
     }
 
-    Task<void> checkNumber(QString number, bool isOneMore) {
+    Task<void> checkNumber(QString number, bool isOneMore, bool isScanned) {
         const PendingInput help = form_.pendingLookUp();
         const auto isWanted = [this, number] { return isShown() && numbers_.contains(number); };
         const TypedPhone phone = co_await checkTypedPhone(providers(), number, isWanted);
+        // What is behind a number that is typed by hand is for the user to say, unless the phone is in stock.
+        auto model = phone.model ? std::optional{TacRecognition{.modele = phone.model}} : std::nullopt;
+        if (!model && isScanned) model = co_await modelBehind(providers(), number);
         if (!isShown()) co_return;
         const bool isSoldAgain = phone.wasSoldHere && !isOffStock_;
-        const QString refusal = isSoldAgain ? "Vous avez déjà vendu ce téléphone." : phone.refusal;
+        const bool isOther = model && *model_ && !model->includes(model_->id, model_->nom);
+        const QString refusal = isSoldAgain                ? "Vous avez déjà vendu ce téléphone."
+                                : !phone.refusal.isEmpty() ? phone.refusal
+                                : isOther ? "C’est un " + *model->modele + " : il se vend sur une autre ligne."
+                                          : "";
         if (!refusal.isEmpty() && numbers_.removeOne(number)) {
             numberRefusal_ = number + " : " + refusal;
             if (isOneMore) quantity_.setNumber(std::max<qint64>(quantity() - 1, 1));

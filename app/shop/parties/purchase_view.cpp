@@ -10,7 +10,6 @@
 #include "app/shop/services/catalogue.h"
 #include "app/shop/services/imei.h"
 #include "app/shop/services/purchases.h"
-#include "engine/timeout.h"
 #include "engine/views/typed_run.h"
 
 View PurchaseBody::build(Context& context) const {
@@ -153,7 +152,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         const PendingInput scans = form_.pendingAddition();
         while (!scans_.isEmpty()) {
             const QString code = scans_.front();
-            const std::optional<TacRecognition> model = co_await modelOf(code);
+            const auto model = co_await modelBehind(providers(), code);
             if (!isShown()) co_return;
             scans_.removeFirst();
             if (const LigneAchat* line = model ? lineOf(*model) : lineToFill()) {
@@ -167,18 +166,6 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
                                    : "La liste est complète : aucun autre numéro n’est attendu.");
             }
         }
-    }
-
-    // None when nobody knows it.
-    Task<std::optional<TacRecognition>> modelOf(QString code) {
-        constexpr Millis patience = 5s;
-        if (!isValidImei(code)) co_return std::nullopt;
-        try {
-            auto known = co_await withTimeout(patience, recogniseModel(providers(), code));
-            if (known && !known->modele.value_or(QString{}).isEmpty()) co_return known;
-        } catch (const std::exception&) {
-        }
-        co_return std::nullopt;
     }
 
     const LigneAchat* lineOf(const TacRecognition& model) {

@@ -4,8 +4,10 @@
 #include <QFile>
 
 #include "app/core/app_settings.h"
+#include "app/kit/device_number.h"
 #include "engine/channels/work_threads.h"
 #include "engine/save_file.h"
+#include "engine/timeout.h"
 
 static Task<std::optional<StockDeviceMatch>> findInStock(Providers providers, QString number) {
     const Json answer = co_await ApiClient{providers}.getJson("/imeis", {{"q", number}, {"statut", "en_stock"}});
@@ -95,6 +97,7 @@ Task<TypedPhone> checkTypedPhone(Providers providers, QString number, IsWanted i
     const auto known = co_await checkInTurn(providers, number, std::move(isWanted));
     if (!known) co_return TypedPhone{};
     phone.wasSoldHere = known->wasSoldHere();
+    if (known->isInOwnStock()) phone.model = known->produit;
     if (known->isHeldByAnotherSeller())
         phone.refusal = "Dans le stock d’un autre vendeur Tolvi : demandez-lui de vous le transférer.";
     else if (known->statut != u"en_stock" && !phone.wasSoldHere)
@@ -189,4 +192,16 @@ Task<TacRecognition> recogniseModel(Providers providers, QString imei) {
     if (kept.variantes.empty()) co_return readTacRecognition(co_await askForModel(providers, known, imei));
     start(learnModel(providers, known, imei));  // the answer is kept for the next time
     co_return kept;
+}
+
+Task<std::optional<TacRecognition>> modelBehind(Providers providers, QString number) {
+    constexpr Millis patience = 5s;
+    if (!isValidImei(number)) co_return std::nullopt;
+    std::optional<TacRecognition> known;
+    try {
+        known = co_await withTimeout(patience, recogniseModel(providers, number));
+    } catch (const std::exception&) {
+    }
+    if (known && known->modele.value_or(QString{}).isEmpty()) known.reset();
+    co_return known;
 }

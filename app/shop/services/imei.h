@@ -19,9 +19,10 @@ using IsWanted = std::function<bool()>;
 
 // For a line of a sale.
 struct TypedPhone {
-    QString refusal;              // another seller has it
-    bool wasSoldHere = false;     // before: refused too, unless the user knows that it came back
-    bool isOutsideStock = false;  // its line can only be sold off stock
+    QString refusal;               // another seller has it
+    bool wasSoldHere = false;      // before: refused too, unless the user knows that it came back
+    bool isOutsideStock = false;   // its line can only be sold off stock
+    std::optional<QString> model;  // of one in stock
 };
 Task<TypedPhone> checkTypedPhone(Providers providers, QString number, IsWanted isWanted);
 
@@ -35,5 +36,8 @@ Task<VerificationImeiModel> checkImei(Providers providers, QString number);  // 
 
 // The model behind an IMEI. One that was seen before is known without a connection.
 Task<TacRecognition> recogniseModel(Providers providers, QString imei);
+
+// The same for whoever waits for it: none when nobody knows the model, or not soon.
+Task<std::optional<TacRecognition>> modelBehind(Providers providers, QString number);
 
 extern const Loader<PageModel<ParkDevice>, QString> imeiRegisterProvider;  // every device ever held, by search text

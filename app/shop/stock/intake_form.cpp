@@ -14,7 +14,6 @@
 #include "app/shop/services/stock_entry_queue.h"
 #include "app/shop/stock/intake_line_editor.h"
 #include "app/shop/stock/stock_actions.h"
-#include "engine/timeout.h"
 
 namespace {
 
@@ -237,18 +236,12 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
 
     // Asks the service for the model. When no line fits it, the number gets a line of its own.
     Task<void> recognise(QString number) {
-        constexpr Millis patience = 5s;  // the next scans wait for this one
-        std::optional<TacRecognition> known;
-        try {
-            known = co_await withTimeout(patience, recogniseModel(providers(), number));
-        } catch (const std::exception&) {
-        }
+        const auto known = co_await modelBehind(providers(), number);  // the next scans wait for this one
         if (!isShown()) co_return;
-        const bool isRecognised = known && !known->modele.value_or(QString{}).isEmpty();
         const Line inWork = lineInWork();
-        const Line line = isRecognised ? lineOf(*known, inWork) : inWork && inWork->wantsNumber() ? inWork : nullptr;
+        const Line line = known ? lineOf(*known, inWork) : inWork && inWork->wantsNumber() ? inWork : nullptr;
         if (line) co_return addNumberTo(line, number);
-        const bool isSettled = isRecognised && known->variantes.size() == 1;
+        const bool isSettled = known && known->variantes.size() == 1;
         addNumberTo(addIntakeLine(isSettled ? std::optional{known->variantes.front()} : std::nullopt), number);
     }
 

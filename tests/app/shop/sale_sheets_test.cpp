@@ -68,6 +68,10 @@ TEST(SaleLine, APhoneThatCannotBeSoldIsRefusedWithTheReason) {
     LineApp app;
     const QString listed = app.device("en_stock").imei, inSale = app.device("en_stock", 0, 1).imei;
     const QString foreign = app.device("en_stock", 1).imei, sold = app.device("vendu").imei;
+    const auto another = std::ranges::find_if(app.shop().devices, [&app](const server::Device& device) {
+        return device.state == "en_stock" && device.product != app.device("en_stock").product && !device.imei.isEmpty();
+    });
+    const QString other = another->imei;
     const struct {
         QString number, message;
     } cases[]{
@@ -75,6 +79,7 @@ TEST(SaleLine, APhoneThatCannotBeSoldIsRefusedWithTheReason) {
         {inSale, "Ce téléphone est déjà dans la vente."},
         {foreign, foreign + " : Dans le stock d’un autre vendeur Tolvi : demandez-lui de vous le transférer."},
         {sold, sold + " : Vous avez déjà vendu ce téléphone."},
+        {other, other + " : C’est un " + app.product(*another).name + " : il se vend sur une autre ligne."},
         {"359900010000001", "Ce numéro est mal lu : sa clé de contrôle ne tombe pas juste."},
         {"35990001", "Un IMEI compte 15 chiffres — celui-ci en a 8."},
     };
