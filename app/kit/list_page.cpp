@@ -47,6 +47,11 @@ View filterRows(const ListPage& page) {
     for (const ListFilter& filter : page.filters) rows.children.push_back(filter.chips);
     return rows;
 }
+View filtersInOneLine(const ListPage& page) {
+    Row line{.gap = gap16};
+    for (const ListFilter& filter : page.filters) line.children.push_back(Shrinking{filter.chips});
+    return page.filters.empty() ? View{} : line;
+}
 
 // "Recherché dans 40 lignes sur 10 000."
 QString reachOf(const ListPaging& paging) {
@@ -113,23 +118,33 @@ QString countOf(const ListPage& page) {
     return formatCountOf(total, page.countedAs) + (total > 1 ? " au total" : "");
 }
 
-View widePage(const ListPage& page, const ScrollControl& scroll) {
+// A low window shows rows first: the search stands beside the title, and what they sum up to comes after them.
+View widePage(const ListPage& page, const ScrollControl& scroll, QSizeF room) {
+    constexpr double enoughForAll = 500;
+    const bool isLow = room.height() < enoughForAll;
     const ListPaging& paging = page.rows.source.paging;
     const bool canGrow = !paging.isLoading && paging.error.isEmpty() && paging.unsearched == 0;
     const View footer = page.rows.count == 0 ? View{}
                         : paging.unsearched > 0
                             ? searchedSoFar(paging)
                             : LoadMoreFooter{paging.isLoading, paging.error, countOf(page), paging.onMore};
-    std::vector<View> actions = page.actions;
     const View search = searchField(page), add = page.add.onTap ? addButton(page, page.add.label) : View{};
-    const View head = search ? View{Row{.gap = gap8, .children = {Expanded{search}, add}}} : View{};
-    if (!search) actions.push_back(add);
-    actions.push_back(refreshButton(page.rows.source.onRetry));
-    return ScrollPage{
-        .header = PageHeader{.title = page.title, .subtitle = page.subtitle, .actions = actions},
-        .sections = {page.lead, head, filterRows(page), page.summary, page.extra, wideRows(page), footer, page.foot},
-        .control = scroll,
-        .onNearEnd = actionIf(canGrow, paging.onMore)};
+    PageHeader header{.title = page.title, .subtitle = isLow ? QString{} : page.subtitle, .actions = page.actions};
+    if (search && isLow)
+        header.actions.insert(header.actions.begin(), Box{.width = room.width() * 0.4, .child = search});
+    if (!search || isLow) header.actions.push_back(add);
+    header.actions.push_back(refreshButton(page.rows.source.onRetry));
+    ScrollPage shown{.header = header, .control = scroll, .onNearEnd = actionIf(canGrow, paging.onMore)};
+    if (isLow) {
+        shown.gap = gap12;
+        shown.sections = {page.lead, filtersInOneLine(page), wideRows(page), footer, page.summary, page.extra,
+                          page.foot};
+    } else {
+        const View head = search ? View{Row{.gap = gap8, .children = {Expanded{search}, add}}} : View{};
+        shown.sections = {page.lead,  head,           filterRows(page), page.summary,
+                          page.extra, wideRows(page), footer,           page.foot};
+    }
+    return shown;
 }
 
 constexpr int pageSize = 20;
@@ -311,7 +326,9 @@ class ListPage::State : public ViewState<ListPage> {
     }
 
     View build(Context& context) override {
-        if (isWideLayout(context)) return widePage(shown(), scroll_);
+        if (isWideLayout(context))
+            return Measured{
+                [page = shown(), scroll = scroll_](Context&, QSizeF room) { return widePage(page, scroll, room); }};
         const auto& [label, onTap, firstLabel] = view().add;
         std::vector<Action> actions = view().otherActions;
         if (onTap) actions.insert(actions.begin(), {label, "plus", onTap});
