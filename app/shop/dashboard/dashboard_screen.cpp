@@ -110,10 +110,11 @@ struct RestockBanner {
                                           Expanded{Text{formatCountOf(references, "référence") + " à réapprovisionner",
                                                         {.weight = 500, .color = color}}},
                                           Icon{"chevron-right", 16, color}}}};
-        return Box{.fill = faded(color, 0.07),
-                   .border = {faded(color, 0.25)},
-                   .radius = theme.cardRadius,
-                   .child = Tap{.onTap = wayTo(context, "/stock"), .radius = theme.cardRadius, .child = content}};
+        return Box{
+            .fill = faded(color, 0.07),
+            .border = {faded(color, 0.25)},
+            .radius = theme.cardRadius,
+            .child = Tap{.onTap = [context] { openLowStock(context); }, .radius = theme.cardRadius, .child = content}};
     }
 };
 

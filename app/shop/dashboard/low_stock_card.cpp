@@ -13,13 +13,9 @@ static View articleRow(const ArticleStockModel& article) {
         .children = {Expanded{Text{name, {.maxLines = 2}}}, AppBadge{.label = left, .variant = BadgeVariant::Contour}}};
 }
 
-// The goods may all be short in another depot than the one looked at last.
-static void showLowStock(const Context& context, const std::vector<ArticleStockModel>& low) {
-    const auto& shown = context.read(selectedStockProvider);
-    const qint64 depot = shown.hasData() && *shown ? (*shown)->id : 0;
-    if (std::ranges::find(low, depot, &ArticleStockModel::stockId) == low.end())
-        context.providers().set(selectedStockIdProvider, low.front().stockId);
-    goOrPush(context, "/stock");
+void openLowStock(const Context& from) {
+    showStockOf(from.providers(), {}, FiltreStock::seuil);
+    goOrPush(from, "/stock");
 }
 
 View LowStockCard::build(Context& context) const {
@@ -35,9 +31,10 @@ View LowStockCard::build(Context& context) const {
                                                   {.color = theme.mutedText}}}};
     Column rows{.gap = gap8};
     for (size_t i = 0; i < std::min(low->size(), mostListed); ++i) rows.children.push_back(articleRow((*low)[i]));
-    const View more = Row{.children = {AppButton{.label = "Voir le stock",
-                                                 .look = ButtonLook::Outline,
-                                                 .size = ButtonSize::Small,
-                                                 .onTap = [context, low = *low] { showLowStock(context, low); }}}};
+    const View more =
+        Row{.children = {AppButton{
+                .label = "Voir le stock", .look = ButtonLook::Outline, .size = ButtonSize::Small, .onTap = [context] {
+                    openLowStock(context);
+                }}}};
     return BorderedCard{.child = Column{.gap = gap12, .children = {heading, rows, more}}};
 }

@@ -6,3 +6,4 @@
 struct LowStockCard {
     View build(Context& context) const;
 };
+void openLowStock(const Context& from);  // in the depot that the user works with

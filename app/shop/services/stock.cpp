@@ -142,8 +142,8 @@ UsualPrices usualPrices(const Providers& providers) {
 const Provider<StockFilters> stockFiltersProvider{nothingChosen<StockFilters>};
 const Provider<bool> showsMovementsProvider{nothingChosen<bool>};
 
-void showStockOf(const Providers& providers, std::optional<Rayon> kind) {
-    providers.set(stockFiltersProvider, {});
+void showStockOf(const Providers& providers, std::optional<Rayon> kind, FiltreStock state) {
+    providers.set(stockFiltersProvider, {.state = state});
     providers.set(shownStockKindProvider, kind);
     providers.set(showsMovementsProvider, false);
 }

@@ -63,8 +63,8 @@ struct StockFilters {
 extern const Provider<StockFilters> stockFiltersProvider;  // beside shownStockKindProvider
 extern const Provider<bool> showsMovementsProvider;        // instead of the stock
 
-// For the menu: all that there is of a kind, whatever was open or searched before.
-void showStockOf(const Providers& providers, std::optional<Rayon> kind);
+// For ways that lead there: all that there is of a kind or in a state, whatever was open or searched before.
+void showStockOf(const Providers& providers, std::optional<Rayon> kind, FiltreStock state = FiltreStock::tout);
 
 struct BrandCount {
     MarqueProduitModel brand;

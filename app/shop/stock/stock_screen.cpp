@@ -185,6 +185,18 @@ View depotChoice(Context& page, const std::optional<StockModel>& shown) {
     return row;
 }
 
+// What runs short may lie in another depot than the one shown.
+QString shortElsewhere(const Context& page, const std::optional<StockModel>& shown) {
+    const auto& low = page.watch(stockAlertsProvider);
+    const auto& depots = page.watch(stocksProvider);
+    if (!shown || !low.hasData() || !depots.hasData()) return {};
+    QStringList names;
+    for (const StockModel& depot : *depots)
+        if (depot.id != shown->id && std::ranges::count(*low, depot.id, &ArticleStockModel::stockId) > 0)
+            names += "« " + depot.nom + " »";
+    return names.isEmpty() ? QString{} : "Ce qui est sous le seuil se trouve dans " + names.join(" et ") + ".";
+}
+
 View referenceRow(const Context& page, const ArticleStockModel& article) {
     return StockReferenceCard{article, [page, id = article.produitId] { start(openStockReference(page, id)); }};
 }
@@ -265,7 +277,8 @@ class StockScreen::State : public ViewState<StockScreen> {
             .empty = nothingInStock(context, hasDepot, kind.value),
             .noMatch = shown.totals.isTruncated
                            ? "Rien dans les 1 000 premières références : cherchez le modèle par son nom."
-                           : "",
+                       : count == 0 && filters.value.state == FiltreStock::seuil ? shortElsewhere(context, depot)
+                                                                                 : "",
             .countedAs = "référence"};
     }
 

@@ -158,14 +158,17 @@ TEST(Dashboard, OneCardThatFailsLeavesTheOthersAlone) {
         EXPECT_EQ(app.service.countRequests(line), 1);
 }
 
-TEST(Dashboard, LeadsToTheDepotWhereGoodsAreShort) {
+TEST(Dashboard, LeadsToWhatIsShortAndLeavesTheDepotToTheUser) {
     DashboardApp app;
     const server::Id backRoom = app.shop().depots.back().id;
     for (server::StockItem& item : app.shop().stock) item.threshold = item.depot == backRoom ? 1'000 : 0;
     app.enter();
-    EXPECT_TRUE(app.shows("Stock sous le seuil"));
-    app.tap("Voir le stock");
-    EXPECT_TRUE(app.isSelected("Réserve"));
+    for (const char* way : {"Voir le stock", "… à réapprovisionner"}) {
+        app.tap(way);
+        EXPECT_TRUE(app.shows("Ce qui est sous le seuil se trouve dans « Réserve »."));
+        EXPECT_FALSE(app.isSelected("Réserve")) << "the counter sells from there, too";
+        app.tap("Tableau de bord");
+    }
 }
 
 TEST(Dashboard, ARefusalIsNotTheLastWordForAnOwner) {
