@@ -153,6 +153,7 @@ public:
         if (view().isWaiting) attempt([&] { isWaiting = view().isWaiting(); });
         return isWaiting;
     }
+    bool takesLateScans() const { return view().takesLateScans; }
     void deliver(const QString& number) const { callSafely(view().onScan, number); }
 };
 OpenedPart ScanListener::open() { return std::make_unique<ScanListenerPart>(); }
@@ -203,7 +204,7 @@ class ScanGun::State final : public ViewState<ScanGun> {
             context().part()->stage().giveFocus(*first);
     }
 
-    Part* taker() {
+    ScanListenerPart* taker() {
         const auto isWaiting = [](Part& part) {
             const auto* listener = dynamic_cast<ScanListenerPart*>(&part);
             return listener && listener->isWaiting();
@@ -213,7 +214,7 @@ class ScanGun::State final : public ViewState<ScanGun> {
         };
         const Stage& stage = context().part()->stage();
         Part* waiting = stage.findInFront(isWaiting);
-        return waiting ? waiting : stage.findInFront(hasFocus);
+        return static_cast<ScanListenerPart*>(waiting ? waiting : stage.findInFront(hasFocus));
     }
 
     void deliver(const QString& number) {
@@ -223,7 +224,7 @@ class ScanGun::State final : public ViewState<ScanGun> {
                 {.title = "Ce code-barres n’est pas un numéro d’appareil valable.",
                  .description = "Scannez celui qui est marqué IMEI ou S/N. Si c’est lui, il est mal lu ou faux.",
                  .isFailure = true});
-        if (Part* taker = this->taker()) return static_cast<ScanListenerPart*>(taker)->deliver(number);
+        if (const ScanListenerPart* taker = this->taker()) return taker->deliver(number);
         showToast(context(), {.title = "Aucun numéro n’est attendu ici.", .description = number, .isFailure = true});
     }
 
@@ -244,7 +245,10 @@ class ScanGun::State final : public ViewState<ScanGun> {
                 run = {};
             }
         }
-        if (!numbers.isEmpty())
+        const ScanListenerPart* taker = this->taker();
+        if (taker && taker->takesLateScans())
+            for (const QString& number : numbers) taker->deliver(number);
+        else if (!numbers.isEmpty())
             showToast(context(), {.title = "Scanné pendant l’attente, à scanner de nouveau :",
                                   .description = numbers.join(", "),
                                   .isFailure = true});

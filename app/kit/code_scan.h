@@ -29,6 +29,7 @@ struct ScanListener {
     std::function<void(const QString& number)> onScan;  // a valid one
     View child;
     std::function<bool()> isWaiting = {};  // always without it
+    bool takesLateScans = false;           // also those behind something that didn't come
     static OpenedPart open();
 };
 

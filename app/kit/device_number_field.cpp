@@ -1,5 +1,6 @@
 #include "app/kit/device_number_field.h"
 
+#include <QApplication>
 #include <QRegularExpression>
 
 #include "app/kit/adaptive_sheet.h"
@@ -8,6 +9,7 @@
 #include "app/kit/input_filters.h"
 #include "app/kit/text_fields.h"
 #include "engine/views/tab_stops.h"
+#include "engine/views/typed_run.h"
 
 namespace {
 
@@ -15,6 +17,16 @@ TextValue atMostItsLength(const TextValue& before, const TextValue& now) {
     constexpr int imei = 15;  // as many digits are one, whatever is typed behind them
     const bool isImei = std::ranges::all_of(now.text.left(imei), [](QChar letter) { return letter.isDigit(); });
     return atMost(isImei ? imei : 20)(before, now);
+}
+
+// Copied with its name: "IMEI 1 : 35 693803 564380 9".
+TextValue onlyItsNumber(const TextValue&, TextValue now) {
+    static const QRegularExpression imei{"(?<!\\d)\\d(?:[ /-]?\\d){14}(?!\\d)"};
+    for (const auto& found : imei.globalMatch(now.text)) {
+        const QString number = normalizeDeviceIdentifier(found.captured());
+        if (isValidImei(number) && number != now.text) return TextValue::endingIn(number);
+    }
+    return now;
 }
 
 TextFormatter imeiOrList(std::optional<DeviceCode> kind) {
@@ -40,6 +52,41 @@ View filledByScan(const Context& context, const auto& field, View shown) {
     return ScanListener{take, std::move(shown), isWaiting};
 }
 
+// A full field takes no more letters, though the hand may have gone on to the price, say. A gun goes on to nothing.
+struct BehindNumber {
+    TextControl number;
+    std::function<void()> goOn;
+    View child;
+    class State;
+};
+class BehindNumber::State final : public ViewState<BehindNumber> {
+    bool takesKey(const QKeyEvent& key) {
+        const TextValue& number = view().number.value();
+        const bool isBehind = number.caret == number.text.size() && !number.hasSelection();
+        if (!view().goOn || !isLetter(key) || !isBehind || !isValidImei(number.text)) return false;
+        typed_.add(key);
+        typing_ = whenGunIsDone([this] { goOn(std::exchange(typed_, {})); });
+        undoIfScanned([own = weak_from_this(), this] {
+            if (!own.expired()) typed_ = {}, typing_.stop();
+        });
+        return true;
+    }
+
+    void goOn(const TypedRun& typed) {
+        const bool isByGun = typed.text.size() > 1 && !typed.isByHand();
+        if (isByGun || !view().number.hasFocus()) return;
+        view().goOn();
+        if (!view().number.hasFocus()) typeIn(*QApplication::focusWidget(), typed.text);
+    }
+
+    View build(Context&) override {
+        return KeyWatch{[this](const QKeyEvent& key) { return takesKey(key); }, view().child};
+    }
+
+    TypedRun typed_;
+    Timer typing_;
+};
+
 // The common part of both fields; `scanLabel` names their button.
 TextInput numberInput(const Context& context, const auto& field, const QString& scanLabel) {
     const auto scan = [=] {
@@ -60,15 +107,16 @@ TextInput numberInput(const Context& context, const auto& field, const QString& 
 }  // namespace
 
 std::vector<TextFormatter> deviceNumberFormatters(std::optional<DeviceCode> kind) {
-    if (kind == DeviceCode::Imei) return {azertyDigitFormatter, keepDigits(), atMost(15)};
-    return {azertyDigitFormatter, keepOnly(isCodeLetter), upperCaseFormatter, atMostItsLength};
+    if (kind == DeviceCode::Imei) return {onlyItsNumber, azertyDigitFormatter, keepDigits(), atMost(15)};
+    return {onlyItsNumber, azertyDigitFormatter, keepOnly(isCodeLetter), upperCaseFormatter, atMostItsLength};
 }
 
 View ImeiSerialField::build(Context& context) const {
     TextInput input = numberInput(context, *this, "Scanner le code-barres IMEI");
     input.field.takesFocus = takesFocus;
     input.hasFailed = !error.isEmpty() || !control.error().isEmpty();
-    return filledByScan(context, *this, FieldWithError{label, input, help, error, control});
+    return filledByScan(context, *this,
+                        FieldWithError{label, BehindNumber{control, goOn, input}, help, error, control});
 }
 
 View CompactImeiSerialField::build(Context& context) const {
@@ -76,7 +124,7 @@ View CompactImeiSerialField::build(Context& context) const {
     input.hasFailed = hasFailed;
     if (takesLists && kind != DeviceCode::SerialNumber)
         input.field.formatters = {azertyDigitFormatter, imeiOrList(kind)};
-    return filledByScan(context, *this, input);
+    return filledByScan(context, *this, BehindNumber{control, goOn, input});
 }
 
 View DeviceCodeChoice::build(Context&) const {

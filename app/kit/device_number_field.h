@@ -18,6 +18,7 @@ struct ImeiSerialField {
     std::function<void(const QString& code)> onScanned = {};
     std::function<void(const QString& text)> onChanged = {};  // by hand
     std::function<void()> onSubmitted = {};
+    std::function<void()> goOn = {};  // leads to what is typed behind a whole IMEI
     View build(Context& context) const;
 };
 
@@ -31,6 +32,7 @@ struct CompactImeiSerialField {
     std::function<void(const QString& code)> onScanned = {};
     std::function<void(const QString& text)> onChanged = {};  // by hand
     std::function<void()> onSubmitted = {};
+    std::function<void()> goOn = {};  // leads to what is typed behind a whole IMEI
     View build(Context& context) const;
 };
 

@@ -131,7 +131,7 @@ struct FormState::Pending {
 };
 
 PendingInput FormState::pendingLookUp() {
-    constexpr Millis patience = 5s;
+    constexpr Millis patience = 8s;
     const auto help = std::make_shared<Pending>(*this);
     help->patience = after(patience, [help = help.get()] { help->end(); });
     return help;

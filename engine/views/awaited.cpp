@@ -129,6 +129,13 @@ private:
         isGoingOn_ = false;
         if (!waits_.empty() || keys_.empty()) return true;
         if (isGunAwaited() && !isGunsNext()) return again_ = after(5ms, [this] { goOn(); }), true;
+        do giveBack();
+        while (waits_.empty() && !keys_.empty() && isGunsNext());  // no click comes between the letters of a scan
+        goOn();
+        return true;
+    }
+
+    void giveBack() {
         const std::unique_ptr<QEvent> key = std::move(keys_.front());
         keys_.pop_front();
         if (const auto* press = dynamic_cast<const QKeyEvent*>(key.get())) lastGivenBack_ = timeOf(*press);
@@ -138,8 +145,6 @@ private:
         const auto outer = std::exchange(givenBack_, key.get());
         if (receiver) QCoreApplication::sendEvent(receiver, key.get());
         givenBack_ = outer;
-        goOn();
-        return true;
     }
 
     // Whoever types by hand goes on where a whole number has led to by then.

@@ -147,14 +147,15 @@ private:
     }
     // The field that it opens may take a moment to come.
     void openWith(const QString& typed) {
-        typing_ = after(1s, [this] { QObject::disconnect(opening_); });
-        opening_ = QObject::connect(qApp, &QApplication::focusChanged, this, [this, typed](QWidget*, QWidget* field) {
-            if (!field || !field->testAttribute(Qt::WA_InputMethodEnabled)) return;
+        const auto field = std::make_shared<Awaited>();
+        const auto goOn = [this, typed, field](QWidget*, QWidget* focused) {
+            if (!focused || !focused->testAttribute(Qt::WA_InputMethodEnabled)) return;
+            typeIn(*focused, typed);
+            field->arrives();
             QObject::disconnect(opening_);
-            QInputMethodEvent letters;  // at once: the next one may be on its way there
-            letters.setCommitString(typed);
-            QCoreApplication::sendEvent(field, &letters);
-        });
+        };
+        opening_ = QObject::connect(qApp, &QApplication::focusChanged, this, goOn);
+        typing_ = after(1s, [this] { QObject::disconnect(opening_); });
         click();
     }
 

@@ -1,5 +1,7 @@
 #include "engine/views/typed_run.h"
 
+#include <QWidget>
+
 void TypedRun::add(const QKeyEvent& letter) {
     const qint64 now = timeOf(letter);
     if (now - lastAt > rest) text.clear();
@@ -21,6 +23,12 @@ Timer whenGunIsDone(std::function<void()> call) {
 }
 
 bool isGunAwaited() { return awaitedGuns > 0; }
+
+void typeIn(QWidget& field, const QString& letters) {
+    QInputMethodEvent typed;
+    typed.setCommitString(letters);
+    static_cast<QObject&>(field).event(&typed);
+}
 
 bool isLetter(const QKeyEvent& key) {
     const bool isCommand = key.modifiers() & (Qt::ControlModifier | Qt::MetaModifier);

@@ -20,5 +20,7 @@ struct TypedRun {
 [[nodiscard]] Timer whenGunIsDone(std::function<void()> call);
 bool isGunAwaited();
 
+void typeIn(QWidget& field, const QString& letters);  // that were typed elsewhere, before any key that still waits
+
 bool isLetter(const QKeyEvent& key);
 qint64 timeOf(const QKeyEvent& key);

@@ -43,6 +43,14 @@ QString sales(const server::Shop& shop) {
     return told.join(", ");
 }
 
+// What the phones have cost that came in since.
+QString entries(const server::Shop& shop) {
+    QStringList told;
+    for (const server::Device& device : shop.devices)
+        if (device.id > 9000) told += QString::number(device.cost);
+    return told.join(", ");
+}
+
 const Hand hands[] = {
     {.name = "TwoClientsInARow",
      .location = "/comptoir",
@@ -65,6 +73,12 @@ const Hand hands[] = {
      .keys = "<scan {Oriva 12}><F2>50000<Return>",
      .recorded = sales,
      .meant = "50000 of 195000"},
+    {.name = "EachPhoneWithItsPrice",
+     .location = "/stock",
+     .begin = [](ShopApp& app) { app.tap("Entrée"), app.tap("Téléphones"); },
+     .keys = "<scan 359900069000006>150000<500><scan 359900069000014>155000<Return><Return>",
+     .recorded = entries,
+     .meant = "150000, 155000"},
 };
 
 }  // namespace

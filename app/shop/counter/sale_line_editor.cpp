@@ -202,10 +202,11 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
 
     View entry() {
         if (*model_) return {};
-        return ItemPickerField{
-            .number = number_, .model = model_, .takesFocus = view().edit.number.isEmpty(), .onSkipped = [this] {
-                submit();
-            }};
+        return ItemPickerField{.number = number_,
+                               .model = model_,
+                               .takesFocus = view().edit.number.isEmpty(),
+                               .goOn = [this] { (needsPrice() ? price_ : quantity_).focus(); },
+                               .onSkipped = [this] { submit(); }};
     }
 
     View amounts() {

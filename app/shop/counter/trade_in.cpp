@@ -94,7 +94,9 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
 
     // Of a phone that was recognised by its number only the amount is left to type.
     void goOn() {
-        if (!*model_ || number().isEmpty() || complement_.hasFocus()) return;
+        if (*model_ && !number().isEmpty() && !complement_.hasFocus()) askComplement();
+    }
+    void askComplement() {
         complement_.selectAll();
         complement_.focus();
     }
@@ -173,6 +175,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
                                            .model = model_,
                                            .takesFocus = complement_.error().isEmpty(),
                                            .refusesOwnStock = !startedWith().corrected,
+                                           .goOn = [this] { askComplement(); },
                                            .onSkipped = [this] { submit(); }};
         const View number = ImeiSerialField{.label = "IMEI (facultatif)", .control = number_, .kind = DeviceCode::Imei};
         const View conditions = ChoiceField<QString>{.label = "État", .choice = condition_, .options = states()};

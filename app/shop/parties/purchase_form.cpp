@@ -37,8 +37,8 @@ class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
 
     View build(Context&) override {
         const std::function<void()> add = [this] { start(this->add()); };
-        const View recognition =
-            ItemPickerField{.number = number_, .model = model_, .takesFocus = true, .onSkipped = add};
+        const View recognition = ItemPickerField{
+            .number = number_, .model = model_, .takesFocus = true, .goOn = [this] { ask(price_); }, .onSkipped = add};
         const View numbersLater = numberOfModel_.isEmpty()
                                       ? View{}
                                       : InfoNote{.text =
@@ -73,7 +73,9 @@ class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
     void askAmounts() {
         numberOfModel_ = number_.text();
         if (quantity_.hasFocus() || price_.hasFocus()) return;  // they are typed while the model is recognised
-        const FormNumber& next = numberOfModel_.isEmpty() ? quantity_ : price_;
+        ask(numberOfModel_.isEmpty() ? quantity_ : price_);
+    }
+    static void ask(const FormNumber& next) {
         next.selectAll();
         next.focus();
     }

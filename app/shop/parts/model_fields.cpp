@@ -89,15 +89,13 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
     }
 
     void settleWithoutChoice() {
-        if (!known_) return;
-        if (!hasModel(*known_)) return leadToModel();
+        if (!known_ || !hasModel(*known_)) return;
         if (known_->variantes.size() == 1) return view().model.choose(known_->variantes.front());
         if (known_->variantes.empty() && known_->capacites.empty()) start(add({}));
     }
 
     // It is chosen by its name, in the field below.
     void leadToModel() {
-        if (!view().number.hasFocus()) return;
         for (const Part* around = context().part(); around; around = around->parent())
             for (QWidget* stop : tabStopsWithin(*around))
                 if (partShowing(*stop)->spokenRole() == QAccessible::ComboBox)
@@ -146,7 +144,8 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
             setMessages(validateImeiOrSerial(*asked_), {});
         }
         const bool namesNoModel = !known_ || !hasModel(*known_);  // no serial number does
-        if (isAnswered() && refusal_.isEmpty() && namesNoModel) leadToModel();
+        if (!refusal_.isEmpty()) return;
+        isAnswered() && namesNoModel ? leadToModel() : callSafely(view().goOn);
     }
 
     View build(Context& context) override {
@@ -155,7 +154,8 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
                                            .help = "Le modèle se remplit tout seul ; vous ne choisissez que les Go.",
                                            .error = isAnswered() ? refusal_ : QString{},
                                            .takesFocus = view().takesFocus,
-                                           .onSubmitted = [this] { submit(); }};
+                                           .onSubmitted = [this] { submit(); },
+                                           .goOn = view().goOn};
         const Theme& theme = themeOf(context);
         const View below = isBusy_             ? Row{.gap = gap8,
                                                      .children = {Spinner{16, theme.mutedText},
@@ -267,6 +267,7 @@ Task<void> chooseModel(Context from, ModelPickerField field) {
     if (!chosen || !from.isShown()) co_return;
     noteEntry(from);
     field.model.choose(chosen->value);
+    callSafely(field.goOn);
 }
 
 QString catalogueFailure(const std::exception_ptr& failure) {

@@ -1,5 +1,6 @@
 #include "app/shop/stock/intake_form.h"
 
+#include <deque>
 #include <set>
 
 #include "app/core/openers.h"
@@ -14,6 +15,7 @@
 #include "app/shop/services/stock_entry_queue.h"
 #include "app/shop/stock/intake_line_editor.h"
 #include "app/shop/stock/stock_actions.h"
+#include "engine/views/awaited.h"
 
 namespace {
 
@@ -52,22 +54,15 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     // --- lines
 
     Line addIntakeLine(const std::optional<ProduitModel>& model = {}) {
-        const bool isTyping = typing_.isElsewhereThan({});
-        if (!isTyping)
-            for (const Line& line : lines_) line->isCollapsed = line->model().has_value();
-        const StockIntakeLine::Owner owner{
-            .onChanged =
-                [this, own = weak_from_this()] {
-                    if (!own.expired()) lineChanged();
-                },
-            .onNumber =
-                [this, own = weak_from_this()](const DeviceRow& row) {
-                    if (!own.expired()) numberChanged(row);
-                },
-            .isElsewhere = [this, own = weak_from_this()](
-                               const TextControl& field) { return !own.expired() && typing_.isElsewhereThan(field); }};
+        const StockIntakeLine::Owner owner{.onChanged =
+                                               [this, own = weak_from_this()] {
+                                                   if (!own.expired()) lineChanged();
+                                               },
+                                           .onNumber =
+                                               [this, own = weak_from_this()](const DeviceRow& row) {
+                                                   if (!own.expired()) numberChanged(row);
+                                               }};
         const auto line = std::make_shared<StockIntakeLine>(kind(), owner);
-        line->takesFocus = !isTyping;
         line->isForPhones = lines_.empty() && view().begin.goods == Rayon::telephone;
         lines_.push_back(line);
         if (model) line->selectModel(*model);
@@ -97,9 +92,20 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         }
     }
 
+    // A line with a refusal stays in sight.
+    void foldBut(const Line& inWork) {
+        for (const Line& line : lines_) {
+            const bool isRefused =
+                std::ranges::any_of(line->rows(), [](const DeviceRow& row) { return !row->refusal.isEmpty(); });
+            line->isCollapsed = line != inWork && line->model() && !isRefused;
+        }
+        rebuild();
+    }
+
     void addByHand() {
-        typing_.begin();
-        addIntakeLine();
+        const Line line = addIntakeLine();
+        foldBut(line);
+        line->scanned.focus();
     }
 
     void remove(const Line& line) {
@@ -162,18 +168,26 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         if (form_.isSaving())
             return showToast(context(), {.title = "Enregistrement en cours : scannez-le ensuite.", .isFailure = true});
         noteEntry(context());
-        typing_.begin();
-        scans_ += scannedDeviceNumber(code);
-        rebuild();
+        scans_.push_back({scannedDeviceNumber(code), form_.pendingAddition(), std::make_shared<Awaited>(context())});
         if (scans_.size() == 1) start(sortScans());
     }
 
     Task<void> sortScans() {
-        const PendingInput scans = form_.pendingAddition();
-        while (!scans_.isEmpty() && isShown()) {
-            const QString number = scans_.front();
+        const std::function<void()> again = [this] { start(sortScans()); };
+        while (!scans_.empty() && isShown()) {
+            // The phone may be of the model that is being looked up.
+            for (const Line& line : lines_)
+                if (line->form.postponesScan(context(), again)) co_return rebuild();
+            const QString number = scans_.front().number;
             if (!reopenKnown(number) && !giveToLine(number)) co_await recognise(number);
-            sorted_ += scans_.takeFirst();
+            const Scan scan = std::move(scans_.front());
+            scans_.pop_front();
+            sorted_ += number;
+            const Line line = lineWith(number);
+            if (scan.price->arrives() && line) {
+                foldBut(line);
+                line->askPrice(number);
+            }
             rebuild();
         }
     }
@@ -181,10 +195,9 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     // A number may be in a line already because a slow gun has typed it there, before its last key told that it was a
     // scan.
     bool reopenKnown(const QString& number) {
-        const Line line = lastWhere([&](const Line& line) { return line->numbers().contains(number); });
+        const Line line = lineWith(number);
         if (!line) return false;
         reopen(line);
-        if (line->isTracked()) line->addNumber(number);  // the focus goes on from there
         if (!line->model() && scannedDeviceNumber(line->scanned.text()) == number) {
             line->scanned.setText({});  // the model is asked for again: the line may have been down
             line->scanned.setText(number);
@@ -193,6 +206,9 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         return true;
     }
 
+    Line lineWith(const QString& number) const {
+        return lastWhere([&](const Line& line) { return line->numbers().contains(number); });
+    }
     Line lastWhere(const auto& isMeant) const {
         const auto found = std::find_if(lines_.rbegin(), lines_.rend(), isMeant);
         return found == lines_.rend() ? nullptr : *found;
@@ -460,7 +476,9 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
                       .saveLabel = intakeSubmitLabel(),
                       .isSaving = isBusy(),
                       .onSave = actionIf(!lines_.empty(), save)};
-        return isEntry() ? View{ScanListener{[this](const QString& code) { takeScan(code); }, form}} : form;
+        if (!isEntry()) return form;
+        return ScanListener{
+            .onScan = [this](const QString& code) { takeScan(code); }, .child = form, .takesLateScans = true};
     }
 
     QString intakeSubmitLabel() const {
@@ -485,7 +503,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
                                    .look = ButtonLook::Outline,
                                    .icon = "plus",
                                    .onTap = actionIf(!form_.isSaving(), [this] { addByHand(); })};
-        if (scans_.isEmpty()) return Row{.children = {add}};
+        if (scans_.empty()) return Row{.children = {add}};
         const QColor& ink = themeOf(context()).mutedText;
         return Row{.gap = gap12, .children = {add, Spinner{16, ink}, Text{"Recherche du modèle…", {.color = ink}}}};
     }
@@ -513,9 +531,13 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         return LabelledTextField{.label = "Motif", .control = reason_, .hint = textsOf(kind()).reasonHint};
     }
 
-    TypingMeanwhile typing_;
+    struct Scan {
+        QString number;
+        PendingInput entry;
+        std::shared_ptr<Awaited> price;  // which is typed behind the scan, and has its place once the line is known
+    };
     std::vector<Line> lines_;
-    QStringList scans_;           // scanned numbers that have no line yet
+    std::deque<Scan> scans_;      // that have no line yet
     QStringList sorted_;          // scanned numbers that were given to a line
     QStringList recorded_;        // the models that this form has recorded
     int waiting_ = 0;             // the number of entries that wait for a connection

@@ -6,6 +6,7 @@
 #include "app/kit/input_filters.h"
 #include "app/kit/text_format.h"
 #include "app/shop/parts/device_labels.h"
+#include "engine/views/awaited.h"
 
 namespace {
 
@@ -43,6 +44,7 @@ void StockIntakeLine::changed() {
 void StockIntakeLine::modelChosen() {
     if (std::exchange(lastModel_, model()->id) != model()->id) colour.set({}), simType.set({});
     if (const QString number = scannedDeviceNumber(scanned.text()); !number.isEmpty()) waiting_.prepend(number);
+    if (scanned.hasFocus()) askPrice();  // its field goes
     scanned.setText({});
     syncDeviceRows();
     waiting_.removeDuplicates();
@@ -124,8 +126,6 @@ void StockIntakeLine::addNumber(const QString& number) {
         (*row)->number.setText(number);
         if (isWithoutNumbers_ && (*row)->hasOwnPrice) shareOwnPrices();  // it leaves the others its part
     }
-    if (!owner_.isElsewhere(scanned) && !purchasePrice.hasFocus())
-        unitPrice() ? (*row)->number.focus() : purchasePrice.focus();  // a full number takes no more typing
     isWithoutNumbers_ = isWithoutNumbers_ && wantsNumber();
 }
 
@@ -212,13 +212,24 @@ void StockIntakeLine::shareOwnPrices() {
 }
 
 bool StockIntakeLine::showsPriceOf(const Row& row) const {
-    return perDevicePricesShown() || (hidesRows() && row->hasOwnPrice && !row->cleanNumber().isEmpty());
+    const bool isAlone = hidesRows() && !row->cleanNumber().isEmpty() && (row->hasOwnPrice || row == latest_);
+    return perDevicePricesShown() || isAlone;
 }
 
 void StockIntakeLine::priceTyped(const Row& row) {
     const bool isFirst = row == rows_.front() && perDevicePricesShown();
-    row->hasOwnPrice = !isFirst && !row->price.text().isEmpty();
-    if (isFirst) purchasePrice.setText(row->price.text());
+    const QString price = row->price.text();
+    row->hasOwnPrice = !isFirst && !price.isEmpty() && price != purchasePrice.text();
+    if (isFirst) purchasePrice.setText(price);
+}
+
+// Once the others have a price, it is the device's own.
+void StockIntakeLine::askPrice(const QString& number) const {
+    const auto row = std::ranges::find(rows_, number, [](const Row& row) { return row->cleanNumber(); });
+    const bool isOwn = row != rows_.end() && row != rows_.begin() && unitPrice() && showsPriceOf(*row);
+    const TextControl price = isOwn ? (*row)->price : TextControl{purchasePrice};
+    price.selectAll();
+    price.focus();
 }
 
 void StockIntakeLine::followPrice(const Row& row) const {
@@ -229,6 +240,22 @@ void StockIntakeLine::followPrice(const Row& row) const {
 void StockIntakeLine::settlePrice() {
     if (rows_.size() != 1 || !std::exchange(rows_.front()->hasOwnPrice, false)) return;
     purchasePrice.setText(rows_.front()->price.text());
+}
+
+void StockIntakeLine::askModel(const Context& page) {
+    const auto answer = std::make_shared<Awaited>(page);
+    const std::function<void()> ask = [answer, own = shared_from_this()] {
+        if (answer->arrives() && !own->model())
+            own->form.accepts({{own->chosenModel, "Choisissez le modèle concerné."}});
+    };
+    if (!form.postponesScan(page, ask)) ask();
+}
+
+// A device that was scanned is one.
+void StockIntakeLine::askAmounts() const {
+    if (!numbers().isEmpty()) return askPrice();
+    quantity.selectAll();
+    quantity.focus();
 }
 
 qint64 StockIntakeLine::quantityValue() const { return quantity.number().value_or(0); }

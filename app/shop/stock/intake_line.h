@@ -22,9 +22,8 @@ class StockIntakeLine : public std::enable_shared_from_this<StockIntakeLine> {
 public:
     using Row = std::shared_ptr<IntakeDeviceRow>;
     struct Owner {
-        std::function<void()> onChanged;                            // it looks different
-        std::function<void(const Row& row)> onNumber;               // one of its numbers is another one
-        std::function<bool(const TextControl& field)> isElsewhere;  // the user types there, not here
+        std::function<void()> onChanged;               // it looks different
+        std::function<void(const Row& row)> onNumber;  // one of its numbers is another one
     };
     StockIntakeLine(SensMouvement kind, Owner owner);
 
@@ -41,7 +40,6 @@ public:
     TypedCondition condition{form};
     const FormChoice<std::optional<QString>> colour{form, "couleur"}, simType{form, "type_sim"};
     bool isCollapsed = false;
-    bool takesFocus = true;    // when it opens
     bool isForPhones = false;  // as far as is known before a model is chosen
 
     const std::optional<ProduitModel>& model() const { return *chosenModel; }
@@ -77,7 +75,10 @@ public:
     bool shows(const Row& row) const;  // of many, those that need a look
     bool perDevicePricesShown() const { return rows_.size() > 1 && !hidesRows(); }
     bool showsPriceOf(const Row& row) const;
-    void priceTyped(const Row& row);  // the first one's is the others', too
+    void priceTyped(const Row& row);                  // the first one's is the others', too
+    void askPrice(const QString& number = {}) const;  // of this device: what is typed next
+    void askAmounts() const;
+    void askModel(const Context& page);  // if nobody knows it
 
     qint64 quantityValue() const;
     void setQuantity(qint64 value);

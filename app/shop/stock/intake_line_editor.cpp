@@ -10,7 +10,6 @@
 #include "app/shop/parts/device_labels.h"
 #include "app/shop/parts/model_fields.h"
 #include "engine/views/spoken.h"
-#include "engine/views/typed_run.h"
 
 namespace {
 
@@ -23,7 +22,7 @@ struct IntakeDeviceRowView {
     Line line;
     DeviceRow row, next;
     int number, count;
-    DeviceCode code;
+    std::optional<DeviceCode> code;
     bool showsPrice;
     QString refusal, priceHint;
     bool operator==(const IntakeDeviceRowView&) const = default;
@@ -31,12 +30,11 @@ struct IntakeDeviceRowView {
 };
 
 class IntakeDeviceRowView::State final : public ViewState<IntakeDeviceRowView> {
-    void numberTyped(const QString& text) {
-        pause_.stop();
-        if (text.size() == 15 && view().code == DeviceCode::Imei && view().next)
-            pause_ = whenGunIsDone([next = view().next] {
-                if (next->number.text().isEmpty()) next->number.focus();
-            });
+    // Typed without an Enter between them.
+    void goOn() {
+        const DeviceRow next = view().next;
+        if (next && next->number.text().isEmpty()) return next->number.focus();
+        view().line->askPrice(view().row->cleanNumber());
     }
 
     // Enter leads to the next number. The price stands above the numbers, so the last one leads back to it while it is
@@ -61,10 +59,10 @@ class IntakeDeviceRowView::State final : public ViewState<IntakeDeviceRowView> {
         const View number =
             CompactImeiSerialField{.label = QString{"Appareil %1 sur %2"}.arg(shown.number).arg(shown.count),
                                    .control = shown.row->number,
-                                   .kind = shown.line->codeAsked(),
+                                   .kind = shown.code,
                                    .hasFailed = !shown.refusal.isEmpty(),
-                                   .onChanged = [this](const QString& text) { numberTyped(text); },
-                                   .onSubmitted = onEnter()};
+                                   .onSubmitted = onEnter(),
+                                   .goOn = [this] { goOn(); }};
         const View remove = IconOnlyButton{.icon = "x",
                                            .label = QString{"Retirer l’appareil %1"}.arg(shown.number),
                                            .onTap = [line = shown.line, row = shown.row] { line->remove(row); }};
@@ -103,7 +101,6 @@ class IntakeDeviceRowView::State final : public ViewState<IntakeDeviceRowView> {
     }
 
     static constexpr double badgeSize = 24;
-    Timer pause_;
 };
 
 // --- all of them
@@ -146,7 +143,7 @@ View deviceRows(const Line& line) {
                                       .next = i + 1 < count && line->shows(rows[i + 1]) ? rows[i + 1] : nullptr,
                                       .number = i + 1,
                                       .count = count,
-                                      .code = line->code(),
+                                      .code = line->codeAsked(),
                                       .showsPrice = line->showsPriceOf(rows[i]),
                                       .refusal = rows[i]->refusal,
                                       .priceHint = usualPrice};
@@ -199,7 +196,7 @@ View deviceNumbers(const Line& line, const Theme& theme) {
 // --- what else is known of a line
 
 View recognition(const Line& line) {
-    return ItemPickerField{.number = line->scanned, .model = line->chosenModel, .takesFocus = line->takesFocus};
+    return ItemPickerField{.number = line->scanned, .model = line->chosenModel, .goOn = [line] { line->askPrice(); }};
 }
 
 // Shows the numbers that were scanned before the model was chosen.
@@ -228,14 +225,15 @@ QString quantityLabel(SensMouvement kind) {
     return {};
 }
 
-View amounts(const Line& line) {
+View amounts(const Context& context, const Line& line) {
     const View quantity = QuantityField{.label = quantityLabel(line->kind), .control = line->quantity};
     if (!line->isEntry()) return quantity;
     AmountInputField price{.label = inCurrency("Prix d’achat"),
                            .control = line->purchasePrice,
                            .hint = "180.000",
                            .help = "Sans lui, la marge de la vente ne peut pas se calculer."};
-    if (!line->unitPrice()) price.onSubmitted = [] {};  // Enter, as guns send it, passes no missing price by
+    if (!line->unitPrice())  // Enter, as guns send it, passes no missing price by
+        price.onSubmitted = [context, line] { line->askModel(context); };
     return Row{.gap = gap12, .across = Across::Start, .children = {Expanded{quantity}, Expanded{price, 2}}};
 }
 
@@ -273,7 +271,8 @@ View condition(const Line& line) {
 View StockIntakeLineEditor::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const bool isKnown = line->model().has_value(), isEntry = line->isEntry();
-    const View model = ModelPickerField{.model = line->chosenModel, .addsModels = isEntry};
+    const View model = ModelPickerField{
+        .model = line->chosenModel, .addsModels = isEntry, .goOn = [line = line] { line->askAmounts(); }};
     const View quantityMissing = Text{"Indiquez la quantité : un champ IMEI s’ouvrira par appareil."};
     const View numbers = !line->isTracked()     ? View{}
                          : line->rows().empty() ? quantityMissing
@@ -285,8 +284,9 @@ View StockIntakeLineEditor::build(Context& context) const {
             fields.children.end(),
             {PhotoPicker{.photos = line->condition.photo, .label = "Photo"},
              keyed(quint64(line->model()->id), ColourChooser{line->model()->couleurs, line->colour}), simType(line)});
-    fields.children.insert(fields.children.end(), {amounts(line), numbers, isEntry ? costs(line, theme) : View{},
-                                                   line->isTracked() ? condition(line) : View{}});
+    fields.children.insert(fields.children.end(),
+                           {keyed("amounts", amounts(context, line)), numbers, isEntry ? costs(line, theme) : View{},
+                            line->isTracked() ? condition(line) : View{}});
     return fields;
 }
 

@@ -5,13 +5,14 @@
 
 TEST(DeviceNumberField, TakesOnlyWhatSuchANumberIsMadeOf) {
     const struct {
-        DeviceCode kind;
+        std::optional<DeviceCode> kind;
         QString typed, expected;
     } cases[]{
         {DeviceCode::Imei, "&é\"'(-è_çà", "1234567890"},
         {DeviceCode::Imei, "49015420323751802", "490154203237518"},
         {DeviceCode::Imei, "35O938035643809", "35938035643809"},
         {DeviceCode::SerialNumber, "ab 12cd", "AB12CD"},
+        {std::nullopt, "IMEI : 35 693803 564380 9", "356938035643809"},
     };
     for (const auto& [kind, typed, expected] : cases) {
         const TextControl number;

@@ -164,7 +164,7 @@ TEST(StockIntake, AScanGoesToTheLineInWorkAndWhatNobodyKnowsIsAskedAbout) {
     EXPECT_TRUE(app.shows("2 / 2"));
     app.scan("356938035643809");
     EXPECT_TRUE(app.shows("Numéro inconnu de Tolvi…"));
-    app.press("Return");
+    app.press("Return, Return");
     EXPECT_TRUE(app.shows("Choisir un modèle"));
     app.press("Escape");
     app.tap("Enregistrer 3 modèles");
@@ -317,20 +317,20 @@ TEST(StockIntake, APriceIsTypedRightAfterTheScan) {
     IntakeApp app;
     app.openForm();
     app.scan(app.newNumber("Kalyo K15", 1));
-    EXPECT_TRUE(app.shows("1 / 1"));
-    app.type("75");
+    app.type("75000");
     app.scan(app.newNumber("Kalyo K15", 2));
-    EXPECT_TRUE(app.shows("2 / 2"));
-    app.type("000");
+    app.type("80000");
+    app.scan(app.newNumber("Kalyo K15", 3));
+    EXPECT_EQ(app.valueOf("Prix de l’appareil 2"), "80.000");
+    EXPECT_EQ(app.valueOf("Prix de l’appareil 3"), "75.000");
     EXPECT_EQ(app.valueOf("Prix d’achat (FCFA)"), "75.000");
 }
 
-TEST(StockIntake, AModelThatNobodyKnowsIsNamedRightAfterTheScan) {
+TEST(StockIntake, EnterLeadsFromAScanToTheModelThatNobodyKnows) {
     IntakeApp app;
     app.openForm();
     app.scan("356938035643809");
-    EXPECT_TRUE(app.shows("Numéro inconnu de Tolvi…"));
-    EXPECT_TRUE(app.focusIsOn("Modèle : "));
+    app.press("Return");
     app.type("Kalyo K99");
     app.tap("Ajouter « Kalyo K99 »");
     EXPECT_TRUE(app.shows("1 / 1"));
