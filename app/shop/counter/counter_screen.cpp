@@ -23,9 +23,11 @@ class CounterScreen::State : public ViewState<CounterScreen> {
         const auto halves = [&sale](Context&, QSizeF room) -> View {
             constexpr double usualBasket = 400, leastBasket = 320, leastGrid = 260;
             const double width = std::clamp(room.width() - gap16 - leastGrid, leastBasket, usualBasket);
-            const CounterBasketPanel panel{&sale, room.height() < 560};
+            const bool isLow = room.height() < 560;
+            const CounterBasketPanel panel{&sale, isLow};
             const View basket = Box{.width = width, .padding = {0, 0, 0, gap16}, .child = panel};
-            return Row{.gap = gap16, .across = Across::Stretch, .children = {Expanded{ProductGrid{&sale}}, basket}};
+            return Row{
+                .gap = gap16, .across = Across::Stretch, .children = {Expanded{ProductGrid{&sale, isLow}}, basket}};
         };
         const View page = Box{.padding = {pageMargin, gap16, pageMargin, 0}, .child = Measured{halves}};
         return ScanListener{[&sale](const QString& code) { sale.phones.add(code); },

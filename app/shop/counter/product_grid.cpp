@@ -14,13 +14,14 @@
 
 namespace {
 
-constexpr double tileHeight = 236, widestTile = 190, gapBetweenTiles = gap12, besideTiles = gap12;
+constexpr double tileHeight = 236, lowTileHeight = 96, widestTile = 190, gapBetweenTiles = gap12, besideTiles = gap12;
 
 using Sellable = std::shared_ptr<const SellableArticle>;
 
 struct ProductTile {
     OpenSale* sale;
     Sellable sellable;
+    bool isLow;  // without its picture
     bool operator==(const ProductTile&) const = default;
     class State;
 };
@@ -58,34 +59,47 @@ class ProductTile::State : public ViewState<ProductTile> {
             Row{.gap = gap4,
                 .children = {Expanded{Text{formatMoney(usual), {.weight = 700, .equalFigures = true, .shrinks = true}}},
                              mark}};
+        const auto frame = [&](double height, const View& content) {
+            return Box{.height = height,
+                       .padding = 1,
+                       .fill = theme.card,
+                       .border = {theme.hairline},
+                       .radius = theme.cardRadius,
+                       .child = Tap{.onTap = [this] { start(add()); },
+                                    .spokenLabel = title + ", " + count + " en stock, ajouter au panier",
+                                    .hidesChildText = true,
+                                    .radius = theme.cardRadius - 1,
+                                    .child = content}};
+        };
+        if (view().isLow) {
+            const View name = Text{title, {.size = theme.text.small, .weight = 600, .maxLines = 3, .lineHeight = 1.25}};
+            const View top =
+                Row{.gap = gap4, .across = Across::Start, .children = {Expanded{name}, pill(count, theme)}};
+            return frame(lowTileHeight,
+                         Box{.padding = {gap12, gap8}, .child = Column{.children = {Expanded{top}, price}}});
+        }
         const View content = Column{.children = {picture(count, theme),
                                                  Expanded{Box{.padding = {gap12, gap8, gap12, 0}, .child = texts}},
                                                  Box{.padding = {gap12, gap4, gap12, gap12}, .child = price}}};
-        return Box{.height = tileHeight,
-                   .padding = 1,
+        return frame(tileHeight, content);
+    }
+
+    static View pill(const QString& count, const Theme& theme) {
+        const TextStyle figure{.size = theme.text.extraSmall, .weight = 700, .lineHeight = 1, .equalFigures = true};
+        return Box{.padding = {gap8, gap4},
                    .fill = theme.card,
                    .border = {theme.hairline},
-                   .radius = theme.cardRadius,
-                   .child = Tap{.onTap = [this] { start(add()); },
-                                .spokenLabel = title + ", " + count + " en stock, ajouter au panier",
-                                .hidesChildText = true,
-                                .radius = theme.cardRadius - 1,
-                                .child = content}};
+                   .radius = 10,
+                   .child = Text{count, figure}};
     }
 
     View picture(const QString& count, const Theme& theme) const {
-        const TextStyle figure{.size = theme.text.extraSmall, .weight = 700, .lineHeight = 1, .equalFigures = true};
-        const View pill = Box{.padding = {gap8, gap4},
-                              .fill = theme.card,
-                              .border = {theme.hairline},
-                              .radius = 10,
-                              .child = Text{count, figure}};
         const double round = theme.cardRadius - 1;
         return Box{.height = 80,
                    .fill = theme.muted,
                    .radius = {round, round, 0, 0},
                    .child = Stack{{Aligned{.child = Icon{lookOf(view().sellable->kind).icon, 28, theme.mutedText}},
-                                   Pinned{.top = gap8, .right = gap8, .child = pill}}}};
+                                   Pinned{.top = gap8, .right = gap8, .child = pill(count, theme)}}}};
     }
 
     int beingAdded_ = 0;
@@ -97,13 +111,14 @@ int columnsIn(double width) {
 }
 
 struct WaitingTiles {
+    double height;
     View build(Context&) const {
-        return Measured{[](Context&, QSizeF room) -> View {
+        return Measured{[height = height](Context&, QSizeF room) -> View {
             const int columns = columnsIn(room.width());
             return Grid{.columns = columns,
                         .gap = gapBetweenTiles,
                         .rowGap = gapBetweenTiles,
-                        .children = std::vector<View>(2 * columns, CardSkeleton{tileHeight})};
+                        .children = std::vector<View>(2 * columns, CardSkeleton{height})};
         }};
     }
 };
@@ -111,19 +126,23 @@ struct WaitingTiles {
 struct TileRows {
     OpenSale* sale;
     SellableArticles articles;
+    bool isLow;
 
     View build(Context&) const {
         return Measured{[all = *this](Context&, QSizeF room) -> View {
             const int columns = columnsIn(room.width());
             const int count = (int(all.articles.size()) + columns - 1) / columns;
-            return LazyColumn{.count = count, .gap = gapBetweenTiles, .usualHeight = tileHeight, .row = [=](int row) {
-                                  return all.rowOf(row * columns, columns);
-                              }};
+            return LazyColumn{.count = count,
+                              .gap = gapBetweenTiles,
+                              .usualHeight = all.isLow ? lowTileHeight : tileHeight,
+                              .row = [=](int row) { return all.rowOf(row * columns, columns); }};
         }};
     }
 
     // Another article is another tile: a click that was meant for the last one isn't taken.
-    View tileOf(const Sellable& article) const { return keyed(article->article.produitId, ProductTile{sale, article}); }
+    View tileOf(const Sellable& article) const {
+        return keyed(article->article.produitId, ProductTile{sale, article, isLow});
+    }
 
     View rowOf(int first, int columns) const {
         Row tiles{.gap = gapBetweenTiles};
@@ -165,10 +184,14 @@ class ProductGrid::State : public ViewState<ProductGrid> {
         const auto part = [](const View& child, double above, double below, const QBrush& fill = {}) {
             return Box{.padding = {gap4, above, besideTiles, below}, .fill = fill, .child = child};
         };
-        const View head = Column{.gap = gap12, .children = {field, filters}};
+        const bool isLow = view().isLow;
+        const View search =
+            isLow ? View{Row{.gap = gap8, .children = {Expanded{field}, newStock(ButtonLook::Outline)}}} : field;
+        const View head = Column{.gap = isLow ? gap8 : gap12, .children = {search, filters}};
         const StickyHeader articlesBelowHead{part(head, gap8, gap12, themeOf(context).background),
                                              part(found, 0, gap16)};
-        const View all = Column{.children = {Landmark{title_, part(header(), 0, gap4)}, articlesBelowHead}};
+        const View all = Column{
+            .children = {Landmark{title_, part(isLow ? otherDepotNote() : header(), 0, gap4)}, articlesBelowHead}};
         return Box{.padding = {-gap4, 0, -besideTiles, 0}, .child = Scroll{.control = scroll_, .child = all}};
     }
 
@@ -178,42 +201,54 @@ class ProductGrid::State : public ViewState<ProductGrid> {
     }
     View newStock(ButtonLook look) {
         if (!entersStock(providers())) return {};
-        return AppButton{
-            .label = "Nouveau stock", .look = look, .icon = "plus", .onTap = [this] { start(enterNewStock()); }};
+        const char* label = "Nouveau stock";
+        const auto enter = [this] { start(enterNewStock()); };
+        if (view().isLow && look == ButtonLook::Outline)
+            return IconOnlyButton{.icon = "package-plus", .label = label, .look = look, .onTap = enter};
+        return AppButton{.label = label, .look = look, .icon = "plus", .onTap = enter};
+    }
+
+    QString depotNote() {
+        const QString depot = otherDepot(context());
+        return depot.isEmpty() ? depot : "Vous voyez le dépôt « " + depot + " ».";
+    }
+    View otherDepotNote() {
+        const QString note = depotNote();
+        return note.isEmpty() ? View{} : Text{note, {.color = themeOf(context()).mutedText}};
     }
 
     View header() {
-        const QString depot = otherDepot(context());
+        const QString note = depotNote();
         return PageHeader{.title = "Caisse",
-                          .subtitle = depot.isEmpty() ? "Cliquez sur un produit ou scannez un IMEI, puis F2."
-                                                      : "Vous voyez le dépôt « " + depot + " ».",
+                          .subtitle = note.isEmpty() ? "Cliquez sur un produit ou scannez un IMEI, puis F2." : note,
                           .actions = {newStock(ButtonLook::Outline)}};
     }
 
     View kinds(const SellableArticles& articles, const Loaded<StockToSell>& stock) {
         const QString number = stock.hasData() && stock->hasMore ? "%1+" : "%1";
-        Wrap row{.gap = gap8, .rowGap = gap8};
+        std::vector<View> chips;
         const auto add = [&](const QString& label, std::optional<Rayon> kind, qsizetype count) {
-            row.children.push_back(
-                ChoicePill{.label = label.contains('%') ? label.arg(formatCount(double(count))) : label,
-                           .isSelected = kind_ == kind,
-                           .look = ChipLook::Filter,
-                           .onTap = [this, kind] { narrowTo(search().text(), kind); }});
+            chips.push_back(ChoicePill{.label = label.contains('%') ? label.arg(formatCount(double(count))) : label,
+                                       .isSelected = kind_ == kind,
+                                       .look = ChipLook::Filter,
+                                       .onTap = [this, kind] { narrowTo(search().text(), kind); }});
         };
         const bool isKnown = stock.hasData() || !articles.empty();
         add(isKnown ? "Tous (" + number + ')' : "Tous", std::nullopt, std::ssize(articles));
         for (const auto& [kind, count] : countByKind(articles)) add(lookOf(kind).label + ' ' + number, kind, count);
-        return TabGroup{.child = row, .isChoice = true};
+        if (view().isLow) return ChipRow{.chips = chips, .isChoice = true};
+        return TabGroup{.child = Wrap{.gap = gap8, .rowGap = gap8, .children = chips}, .isChoice = true};
     }
 
     View products(Context& context, const Loaded<StockToSell>& stock, const SellableArticles& articles) {
         const LoadState state = loadStateOf(stock, "Le stock n’a pas pu être chargé.");
         const SellableArticles found = inSight_.matching(context, search().text(), kind_);
-        const View tiles = found.empty() ? View{} : TileRows{view().sale, found};
+        const View tiles = found.empty() ? View{} : TileRows{view().sale, found, view().isLow};
         const auto tilesAnd = [&tiles](const View& rest) -> View {
             return Column{.gap = gapBetweenTiles, .children = {tiles, rest}};
         };
-        if (state.isLoading || inSight_.isSearching()) return tilesAnd(WaitingTiles{});
+        if (state.isLoading || inSight_.isSearching())
+            return tilesAnd(WaitingTiles{view().isLow ? lowTileHeight : tileHeight});
         if (!state.error.isEmpty())
             return tilesAnd(loadFailure(state.error, loadingAgain(context, stockToSellProvider)));
         if (articles.empty())
