@@ -142,7 +142,7 @@ public:
     void close();  // lets every value go
 
     std::map<const void*, std::shared_ptr<const void>> replacements;  // bodies instead of a provider's own
-    int owner = 0;                                                    // counts those who used the program
+    int owner = 1;                                                    // counts those who used the program
 
 private:
     friend ProviderNode;

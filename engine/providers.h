@@ -91,8 +91,15 @@ public:
     void loadAgainWhatIsOld() const;
     void loadAgainWhatIsWatched() const;
 
-    // Somebody else uses the program now: what is loaded again shows none of the last data meanwhile.
-    void changeOwner() const { ++store_->owner; }
+    // Somebody else uses the program now, or the same person for another house: what is loaded again shows none of the
+    // last data meanwhile. Gives the new owner's number, which is higher than the last.
+    int changeOwner() const { return ++store_->owner; }
+
+    // What a click begins is its owner's, however long it takes: whoever copies a view's providers has them from then
+    // on. All others are of whoever is there.
+    int owner() const { return owner_ ? owner_ : store_->owner; }
+    bool isOwnerHere() const { return owner() == store_->owner; }
+    void claim() { owner_ = store_->owner; }
 
     // Calls from the event loop after each change.
     template <class Source, class... Key>
@@ -115,6 +122,7 @@ protected:
 
     std::shared_ptr<ProviderStore> store_;
     std::weak_ptr<ProviderNode> node_;  // whose body this is for, if any
+    int owner_ = 0;
 };
 
 // The providers as a provider's own body sees them. A loader's body takes it by value and may use it after a wait.

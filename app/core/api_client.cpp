@@ -19,6 +19,7 @@ constexpr auto notReached = "Impossible de joindre Tolvi. Vérifiez votre connex
 constexpr auto somethingWentWrongThere = "Tolvi a rencontré un problème. Réessayez dans un instant.";
 // Read in the form that has come back with its user.
 constexpr auto sessionHadExpired = "Votre session avait expiré : rien n’a été enregistré. Réessayez.";
+constexpr auto ownerHasLeft = "Vous avez changé de compte ou de boutique entre-temps : rien n’a été enregistré.";
 constexpr auto jsonType = "application/json";
 constexpr int largeBody = 64 * 1024;  // worth a trip to another thread
 
@@ -121,6 +122,14 @@ Task<Credentials> currentCredentials(Providers providers) {
     const auto shop = co_await loadActiveSpace(providers);
     co_return {session->utilisateur.id, session->token, "Bearer " + session->token.toUtf8(),
                spaceText(shop ? shop : session->boutiqueActive)};
+}
+
+// What somebody has begun never goes on in another one's name, nor in another shop. What is no shop's only has to be
+// its user's.
+bool isForOthers(const Providers& providers, const ApiRequest& request) {
+    if (request.isReading() && !request.isFresh) return false;
+    return request.isOutsideShopData ? providers.owner() < providers.read(userChangesProvider)
+                                     : !providers.isOwnerHere();
 }
 
 // The same user goes on in the same shop, with another token.
@@ -261,6 +270,7 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
     const bool isSignIn = opensSession(request.path);
     Credentials credentials;
     if (!isSignIn) credentials = co_await currentCredentials(providers);
+    if (!isSignIn && isForOthers(providers, request)) throw ApiException{ownerHasLeft};
     if (request.shop) credentials.space = spaceText(request.shop);
     const HttpRequest sent = httpRequest(request, credentials);
     const double asked = uptime();
@@ -419,7 +429,11 @@ Task<Json> ApiClient::getJson(QString path, Json query) const {
 }
 
 Task<Json> ApiClient::getFresh(QString path, Json query) const {
-    return objectOrFailure(providers_, {.method = "GET", .path = path, .query = withoutEmpty(query), .isFresh = true});
+    return objectOrFailure(providers_, {.method = "GET",
+                                        .path = path,
+                                        .query = withoutEmpty(query),
+                                        .isFresh = true,
+                                        .isOutsideShopData = isOutsideShopData_});
 }
 
 Task<Json> ApiClient::getInShop(qint64 shop, QString path) const {

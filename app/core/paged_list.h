@@ -228,6 +228,7 @@ bool showAdded(const Providers& providers, const PagedList<Page, Filters>& list,
 template <class T, class Key>
 void showChange(const Providers& providers, const Loader<T, Key>& loader, const std::type_identity_t<Key>& key,
                 const std::type_identity_t<std::function<void(T& data)>>& change) {
+    if (!providers.isOwnerHere()) return;  // what is on the screen now is another shop's
     const Loaded<T>* known = providers.peek(loader, key);
     if (!known || !known->hasData()) return;
     T data = **known;

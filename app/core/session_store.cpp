@@ -59,10 +59,7 @@ void countSession(const Providers& providers) {
     providers.set(sessionRevisionProvider, providers.read(sessionRevisionProvider) + 1);
 }
 
-void changeUser(const Providers& providers) {
-    providers.changeOwner();
-    providers.set(userChangesProvider, providers.read(userChangesProvider) + 1);
-}
+void changeUser(const Providers& providers) { providers.set(userChangesProvider, providers.changeOwner()); }
 
 // The shop that the user worked in, as long as it is still open to them.
 std::optional<qint64> spaceToGoOnIn(const ExpiredSession& expired, const SessionModel& session) {
@@ -133,8 +130,9 @@ Task<void> onTokenRefused(Providers providers, QString token) {
     if (!co_await isCurrentToken(providers, token)) co_return;
     const qint64 user = providers.read(currentUserProvider);
     if (inStore && inStore->token != token && inStore->utilisateur.id == user) {
+        const auto shop = providers.read(currentShopProvider);
         providers.setData(storedSessionProvider, inStore);
-        bumpSessionRevision(providers);
+        providers.read(currentShopProvider) == shop ? countSession(providers) : bumpSessionRevision(providers);
         co_return;
     }
     providers.set(expiredSessionProvider, ExpiredSession{user, providers.read(currentShopProvider)});

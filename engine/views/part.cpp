@@ -251,7 +251,10 @@ bool Context::isShown() const { return anchor_ && anchor_->part; }
 
 Part* Context::part() const { return anchor_ ? anchor_->part : nullptr; }
 
-const Providers& Context::providers() const { return anchor_->providers; }
+const Providers& Context::providers() const {
+    anchor_->providers.claim();
+    return anchor_->providers;
+}
 
 Subscription Context::onGone(std::function<void()> call) const {
     if (!isShown()) return {};
