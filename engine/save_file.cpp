@@ -3,7 +3,9 @@
 #include <QDeadlineTimer>
 #include <QDir>
 #include <QFileInfo>
+#include <QLockFile>
 #include <QSaveFile>
+#include <QStorageInfo>
 #include <QThread>
 #include <stdexcept>
 
@@ -37,4 +39,16 @@ bool trySaveFile(const QString& path, const QByteArray& content) {
     } catch (const std::exception&) {
         return false;
     }
+}
+
+bool isDiskFull(const QString& folder) {
+    constexpr qint64 nothing = 1'000'000;
+    const QStorageInfo disk{folder};
+    return disk.isValid() && disk.bytesAvailable() < nothing;
+}
+
+std::shared_ptr<QLockFile> lockFile(const QString& path) {
+    const auto lock = std::make_shared<QLockFile>(path);
+    const bool isTaken = !isDiskFull(QFileInfo{path}.path()) && !lock->tryLock(0);
+    return isTaken && lock->error() == QLockFile::LockFailedError ? nullptr : lock;
 }

@@ -1,7 +1,6 @@
 #include "app/frame/app_root.h"
 
 #include <QDir>
-#include <QStorageInfo>
 
 #include "app/core/app_settings.h"
 #include "app/core/destinations.h"
@@ -21,6 +20,7 @@
 #include "app/kit/code_scan.h"
 #include "app/kit/toast.h"
 #include "engine/channels/work_threads.h"
+#include "engine/save_file.h"
 #include "engine/views/overlay.h"
 #include "engine/views/pages.h"
 
@@ -126,9 +126,8 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
     void tellOfKeyStore() {
         if (hasToldOfKeyStore_ || !isSignedIn() || !providers().read(isKeyStoreMissingProvider)) return;
         hasToldOfKeyStore_ = true;
-        const bool isDiskFull = QStorageInfo{QDir::homePath()}.bytesAvailable() < 1'000'000;
         warn("Votre session ne sera pas gardée",
-             QString{isDiskFull ? "Le disque de cet ordinateur est plein : libérez de la place."
+             QString{isDiskFull(QDir::homePath()) ? "Le disque de cet ordinateur est plein : libérez de la place."
                                 : "Le trousseau de cet ordinateur n’est pas disponible."} +
                  " Vous devrez vous reconnecter au prochain démarrage.");
     }

@@ -49,6 +49,7 @@ void keepAside(const QString& path) {
 // A program that is killed while it removes another one's lock leaves a file of its own, which would block everybody.
 // An old one is removed.
 bool lockInTime(QLockFile& lock) {
+    if (isDiskFull(QFileInfo{lock.fileName()}.path())) return false;
     const QDeadlineTimer end{patience};
     while (!lock.tryLock(longestChange)) {
         if (end.hasExpired() || lock.error() != QLockFile::LockFailedError) return false;

@@ -1,6 +1,5 @@
 #include "app/shop/services/stock_entry_queue.h"
 
-#include <QLockFile>
 #include <set>
 
 #include "app/core/app_settings.h"
@@ -11,6 +10,7 @@
 #include "app/shop/services/stock.h"
 #include "app/shop/services/stock_entry_file.h"
 #include "engine/channels/work_threads.h"
+#include "engine/save_file.h"
 #include "engine/timeout.h"
 
 namespace {
@@ -23,7 +23,8 @@ struct StockEntryQueue {
     StockEntryFile file{supportFolder() + "/entrees_stock_en_attente.json"};
     OwnThreads thread;
     std::optional<Promise<SentEntries>> sending;
-    std::set<QString> inForms;  // a form waits for these entries, and tells what becomes of them
+    std::set<QString> inForms;     // a form waits for these entries, and tells what becomes of them
+    std::set<QString> passedOver;  // the service fails on these: they are tried again later
 };
 using Queue = std::shared_ptr<StockEntryQueue>;
 const Provider<Queue> queueProvider{[](Ref&) { return std::make_shared<StockEntryQueue>(); }};
@@ -218,18 +219,19 @@ Task<std::optional<PendingStockEntry>> nextToSend(Providers providers, Queue que
     const std::optional<Sender> sender = co_await currentSender(providers);
     if (!sender) co_return std::nullopt;
     const PendingStockEntries entries = co_await readEntries(queue);
-    const auto next = std::ranges::find_if(entries, [&](const auto& entry) { return sender->maySend(entry); });
+    const auto next = std::ranges::find_if(entries, [&](const PendingStockEntry& entry) {
+        return sender->maySend(entry) && !queue->passedOver.contains(entry.localKey);
+    });
     co_return next == entries.end() ? std::nullopt : std::optional{*next};
 }
 
 Task<SentEntries> sendAll(Providers providers, Queue queue) {
     // Other windows of the program may be sending. A full disk takes no lock, and no note of an attempt: that is told.
-    const auto turn = std::make_shared<QLockFile>(queue->file.path() + ".envoi");
-    const std::function<bool()> takeTurn = [turn] {
-        return turn->tryLock(0) || turn->error() != QLockFile::LockFailedError;
-    };
+    const std::function takeTurn = [queue] { return lockFile(queue->file.path() + ".envoi"); };
     SentEntries sent;
-    if (!co_await nextToSend(providers, queue) || !co_await offLoop(takeTurn, &queue->thread)) co_return sent;
+    if (!co_await nextToSend(providers, queue)) co_return sent;
+    const auto turn = co_await offLoop(takeTurn, &queue->thread);
+    if (!turn) co_return sent;
     while (const std::optional<PendingStockEntry> entry = co_await nextToSend(providers, queue)) {
         const int session = providers.read(sessionRevisionProvider);
         bool hasArrived = false;
@@ -250,6 +252,10 @@ Task<SentEntries> sendAll(Providers providers, Queue queue) {
         const std::optional<Sender> sender = co_await currentSender(providers);
         if (!sender || !sender->maySend(*entry) || providers.read(sessionRevisionProvider) != session)
             sent.failure = waitsForItsUser;
+        if (sent.failure->statusCode >= 500) {
+            queue->passedOver.insert(entry->localKey);
+            continue;
+        }
         if (!isRefusal(*sent.failure)) break;
         co_await changeEntry(providers, entry->localKey, [why = sent.failure->message](PendingStockEntry& refused) {
             refused.refusal = why;
@@ -259,9 +265,7 @@ Task<SentEntries> sendAll(Providers providers, Queue queue) {
     co_return sent;
 }
 
-}  // namespace
-
-Task<SentEntries> sendPendingEntries(Providers providers) {
+Task<SentEntries> send(Providers providers) {
     const Queue queue = providers.read(queueProvider);
     if (const auto sending = queue->sending) co_return co_await *sending;
     const Promise<SentEntries> outcome;
@@ -279,6 +283,13 @@ Task<SentEntries> sendPendingEntries(Providers providers) {
     co_return co_await outcome;
 }
 
+}  // namespace
+
+Task<SentEntries> sendPendingEntries(Providers providers) {
+    providers.read(queueProvider)->passedOver.clear();
+    return send(providers);
+}
+
 Task<int> countEntriesOf(Providers providers, qint64 user) {
     const PendingStockEntries entries = co_await readEntries(providers.read(queueProvider));
     co_return int(std::ranges::count_if(
@@ -291,24 +302,27 @@ namespace {
 
 Task<void> sendInBackground(Providers providers) { co_await sendPendingEntries(providers); }
 
-// The entry is alone in the queue.
+// The entry is the last in the queue.
 Task<bool> sendFromForm(Providers providers, Queue queue, QString localKey) {
     constexpr Millis patience = 8s;
     SentEntries sent;
+    bool isWaiting = true;
     const UnansweredWrites unanswered = providers.read(unansweredWritesProvider);
     const QString key = ownKey(providers, "/stocks");
     unanswered.note(key, {0, now()});  // the program may be ended while the form waits
     queue->inForms.insert(localKey);
     try {
-        sent = (co_await withTimeout(patience, sendPendingEntries(providers))).value_or(SentEntries{});
+        sent = (co_await withTimeout(patience, send(providers))).value_or(SentEntries{});
         if (sent.failure && isRefusal(*sent.failure)) co_await takeOut(providers, localKey);
+        const PendingStockEntries left = co_await readEntries(queue);
+        isWaiting = std::ranges::count(left, localKey, &PendingStockEntry::localKey) > 0;
     } catch (const std::exception&) {  // it waits in the file
     }
     queue->inForms.erase(localKey);
     unanswered.forget(key);
     providers.invalidate(pendingEntriesProvider);
     if (sent.failure && isRefusal(*sent.failure)) throw *sent.failure;
-    co_return sent.arrived > 0;
+    co_return !isWaiting;
 }
 
 // Records the entry when it couldn't be kept in the file.

@@ -431,7 +431,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         else
             co_await recordStockMovement(providers(), movement);
         waiting_ += !isSent;
-        recorded_ += line->label() + (isSent ? "" : " (envoi au retour du réseau)");
+        recorded_ += line->label() + (isSent ? "" : " (gardé sur l’ordinateur)");
     }
 
     Task<QString> uploadPhoto(Line line) {
@@ -549,15 +549,12 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     const FormChoice<std::optional<ClientModel>> client_{form_, "client_id"};
 };
 
-void tellWaiting(const Context& from, int entries) {
-    const QString what = entries > 1 ? QString{"%1 entrées seront envoyées"}.arg(entries) : "Sera envoyé";
-    showToast(from, {.title = "Enregistré sur l’ordinateur", .description = what + " dès le retour du réseau."});
-}
-
 // Gives the number of entries that wait for a connection, or nothing when the user has left the form.
 Task<std::optional<int>> fillIn(Context from, IntakeStart start) {
     const auto waiting = co_await showAdaptiveSheet<int>(from, StockIntakeForm{std::move(start)}, {.dialogWidth = 640});
-    if (waiting > 0) tellWaiting(from, *waiting);
+    if (waiting > 0)  // some of it may have arrived: nobody knows before the line is better
+        showToast(from, {.title = "Enregistré sur l’ordinateur",
+                         .description = "Tolvi termine l’envoi dès que la connexion le permet."});
     co_return waiting;
 }
 

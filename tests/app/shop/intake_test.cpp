@@ -211,7 +211,7 @@ TEST(StockIntake, WhoeverHasASilentLineGoesOnAndNothingComesInTwice) {
     app.tap("Enregistrer 2 modèles");
     app.sent("POST /stocks");
     clock.advance(9s);
-    EXPECT_TRUE(app.shows("2 entrées seront envoyées dès le retour du réseau."));
+    EXPECT_TRUE(app.shows("Tolvi termine l’envoi dès que la connexion le permet."));
     app.service.behave();
     app.pass(clock, 60s);
     resultOf(sendPendingEntries(app.providers()));
@@ -605,7 +605,7 @@ TEST(StockIntake, EntriesTypedWithoutAConnectionOrAServiceAreKept) {
         trouble(app.service);
         app.tap("Enregistrer 2 modèles");
         EXPECT_TRUE(app.shows("Enregistré sur l’ordinateur"));
-        EXPECT_TRUE(app.shows("2 entrées seront envoyées dès le retour du réseau."));
+        EXPECT_TRUE(app.shows("Tolvi termine l’envoi dès que la connexion le permet."));
         app.service.behave();
         app.pass(clock, 60s);
         resultOf(sendPendingEntries(app.providers()));

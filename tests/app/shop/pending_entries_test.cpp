@@ -145,6 +145,19 @@ TEST_F(StockEntryQueueTest, WhatTheServiceRefusesWaitsForTheUserAndHoldsUpNothin
     EXPECT_EQ(jsonText(service.lastRequest(enterLine()).body["cle_locale"]), refused.localKey);
 }
 
+TEST_F(StockEntryQueueTest, AnEntryThatTheServiceFailsOnHoldsUpNoOther) {
+    const ManualClock clock{now()};
+    const auto enter = [this](const EntreeNonEnvoyee& entry) {
+        const NewMovement movement{.stockId = entry.stockId, .movement = readRecord<StockMovement>(entry.body)};
+        return resultOf(enterOrKeep(providers, movement, "Entrée en stock"));
+    };
+    service.failWith(500, enterLine(), 1);
+    EXPECT_FALSE(enter(goods.articles(3)));
+    EXPECT_TRUE(enter(goods.articles(4))) << "nobody is told that it waits for the network";
+    ASSERT_EQ(waiting().size(), 1u);
+    EXPECT_EQ(waiting()[0].body["quantite"], 3);
+}
+
 TEST_F(StockEntryQueueTest, EntriesGoOutOnlyForTheirShopAndInTheNameOfTheirUser) {
     keep(goods.articles(3));
     signIn(logins::employee);
