@@ -43,13 +43,7 @@ QByteArray textOf(const Writes& writes) {
     return writeJson(notes);
 }
 
-using Lock = std::shared_ptr<QLockFile>;
-
-// None while another window of the program has it. A full disk takes no lock, and keeps nobody away.
-Lock lockOf(const QString& path) {
-    const auto lock = std::make_shared<QLockFile>(path + ".lock");
-    return lock->tryLock(0) || lock->error() != QLockFile::LockFailedError ? lock : nullptr;
-}
+std::shared_ptr<QLockFile> lockOf(const QString& path) { return lockFile(path + ".lock"); }
 
 }  // namespace
 
@@ -69,7 +63,7 @@ struct UnansweredWrites::Notes {
     void takeOver() {
         for (const QString& other : paths) {
             if (other == path || !QFile::exists(other)) continue;
-            const Lock itsLock = lockOf(other);
+            const auto itsLock = lockOf(other);
             if (!itsLock) continue;
             const Writes left = readFrom(other);
             earlier.insert(left.begin(), left.end());
@@ -86,20 +80,21 @@ struct UnansweredWrites::Notes {
 
     QStringList paths;
     QString path;
-    Lock lock;
+    std::shared_ptr<QLockFile> lock;
     Writes earlier, all;
     OwnThreads thread;  // nobody waits for the disk
 };
 
 UnansweredWrites::UnansweredWrites(QString path) : notes_{std::make_shared<Notes>(path)} {}
 
-std::optional<UnansweredWrite> UnansweredWrites::ofEarlierRun(const QString& key) const {
+std::optional<UnansweredWrite> UnansweredWrites::takeOfEarlierRun(const QString& key) const {
     notes_->takeOver();
-    const auto known = notes_->earlier.find(key);
-    return known == notes_->earlier.end() || isOld(known->second) ? std::nullopt : std::optional{known->second};
+    const auto known = notes_->earlier.extract(key);
+    return known.empty() || isOld(known.mapped()) ? std::nullopt : std::optional{known.mapped()};
 }
 
 QStringList UnansweredWrites::takeUntold(const QString& owner) const {
+    notes_->takeOver();
     QStringList keys;
     for (auto& [key, write] : notes_->earlier) {
         if (!key.startsWith(owner) || isOld(write) || std::exchange(write.isTold, true)) continue;
@@ -114,11 +109,6 @@ void UnansweredWrites::note(const QString& key, const UnansweredWrite& write) co
     std::erase_if(notes_->all, [](const auto& known) { return isOld(known.second); });
     notes_->all.insert_or_assign(key, write);
     notes_->save();
-}
-
-void UnansweredWrites::markTold(const QString& key) const {
-    const auto known = notes_->all.find(key);
-    if (known != notes_->all.end() && !std::exchange(known->second.isTold, true)) notes_->save();
 }
 
 void UnansweredWrites::forget(const QString& key) const {

@@ -16,10 +16,9 @@ class UnansweredWrites {
 public:
     explicit UnansweredWrites(QString path);
 
-    std::optional<UnansweredWrite> ofEarlierRun(const QString& key) const;
+    std::optional<UnansweredWrite> takeOfEarlierRun(const QString& key) const;
     QStringList takeUntold(const QString& owner) const;  // the keys of earlier runs that begin so, each once
     void note(const QString& key, const UnansweredWrite& write) const;
-    void markTold(const QString& key) const;  // nothing happens when none is under way
     void forget(const QString& key) const;
 
 private:

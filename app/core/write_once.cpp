@@ -1,10 +1,13 @@
 #include "app/core/write_once.h"
 
+#include <QRegularExpression>
 #include <QScopeGuard>
+#include <set>
 
 #include "app/core/lost_write_search.h"
 #include "app/core/unanswered_writes.h"
 #include "app/records/edits.h"
+#include "engine/turns.h"
 
 namespace {
 
@@ -17,16 +20,16 @@ constexpr auto questionLeftOpen =
 
 using Records = std::vector<AnyRecord>;
 
-// A record that was sent, and may have arrived.
-struct LostWrite {
+// A record that was sent, for as long as nobody can tell what has become of it.
+struct SentRecord {
     AnyWrite write;
-    UnansweredWrite sent;
-    double latestArrival = 0;  // from then on it can no longer come
-    bool isDone = false;       // the service has said so
-    bool isOfSameForm = true;  // else it is only looked for as far as the present one is like it
-    bool isOthers = false;     // another form has looked, and found that it was none of its own
-    bool isDeclined = false;   // what was found, by the user who wants another one recorded
+    int owner;                              // none: an earlier run
+    UnansweredWrite before;                 // the list, when it was sent
+    std::optional<ApiException> loss = {};  // none while its answer is awaited
+    double latestArrival = 0;               // from then on it can no longer come
+    std::optional<Records> arrived = {};    // all that may be it, once it can't
 };
+using Sent = std::shared_ptr<SentRecord>;
 
 // How the list was before a write, read beforehand. The answer may still be on its way.
 struct Preparation {
@@ -34,38 +37,41 @@ struct Preparation {
     double begun = uptime();
 };
 
+// What this run knows of the records under one key.
+struct Book {
+    std::vector<Sent> sent;  // oldest first
+    std::set<qint64> known;  // to the user: none of them is taken for what was lost
+    std::shared_ptr<const Preparation> preparation;
+};
+
 // By the keys of their writes.
 struct Memory {
-    std::map<QString, std::shared_ptr<const Preparation>> preparations;
-    std::map<QString, std::shared_ptr<LostWrite>> lost;
+    std::map<QString, std::shared_ptr<Book>> books;
     std::map<QString, std::vector<Json>> edits;  // the facts as a form got them, then each time that they were sent
+    std::map<QString, std::shared_ptr<Turns>> turns;
 };
 const Provider<std::shared_ptr<Memory>> memoryProvider{[](Ref&) { return std::make_shared<Memory>(); }};
 
-// On a poor line the user may have left, or gone to another shop, while a write is prepared or looked for. It must not
-// go on in somebody else's name.
-template <class Result, class... Arguments>
-std::function<Result(Arguments...)> whileSameOwner(const std::function<bool()>& isSameOwner,
-                                                   std::function<Result(Arguments...)> call) {
-    return [=](Arguments... arguments) {
-        if (isSameOwner()) return call(arguments...);
-        throw ApiException("Vous avez changé de compte ou de boutique entre-temps : rien n’a été enregistré.");
-    };
+std::shared_ptr<Book> bookOf(const Providers& providers, const QString& key) {
+    auto& book = providers.read(memoryProvider)->books[key];
+    if (!book) book = std::make_shared<Book>();
+    return book;
 }
 
 // --- What a failure tells
 
 // Also of an answer that can't be read, though the service has said yes.
-ApiException lossOf(const std::exception_ptr& failure) {
+Task<std::optional<ApiException>> failureOf(Task<void> work) {
     try {
-        std::rethrow_exception(failure);
+        co_await work;
+        co_return std::nullopt;
     } catch (const ApiException& known) {
-        return known;
+        co_return known;
     } catch (const JsonFailure&) {
     }
     auto unreadable = ApiException::inDoubt(notFound);
     unreadable.isDone = true;
-    return unreadable;
+    co_return unreadable;
 }
 
 // The failure of a look that had to come first: nothing was sent.
@@ -98,7 +104,7 @@ Task<UnansweredWrite> listNow(AnyWrite write) {
 }
 
 // As far as so many pages tell.
-Task<Records> newAlike(AnyWrite write, UnansweredWrite before, qint64 mostPages) {
+Task<Records> newSince(AnyWrite write, UnansweredWrite before, qint64 mostPages) {
     const auto isOld = [&before](const AnyRecord& record) { return record.id <= before.latestBefore; };
     AnyPage page = co_await write.list(1);
     Records found = page.records;
@@ -110,9 +116,9 @@ Task<Records> newAlike(AnyWrite write, UnansweredWrite before, qint64 mostPages)
         found = std::move(page.records);
         // What was lost a while ago stands at the end of what has come since.
         const qint64 pagesSince = (added + qint64(found.size()) - 1) / qint64(found.size());
-        qint64 number = std::max<qint64>(pagesSince - mostPages + 2, 1);
+        const qint64 first = std::max<qint64>(pagesSince - mostPages + 2, 1);
         for (qint64 read = 1; !page.isLast && read < mostPages; ++read) {
-            page = co_await write.list(++number);
+            page = co_await write.list(first + read);
             std::ranges::move(page.records, std::back_inserter(found));
         }
         std::erase_if(found, isOld);
@@ -120,143 +126,177 @@ Task<Records> newAlike(AnyWrite write, UnansweredWrite before, qint64 mostPages)
         std::ranges::sort(found, std::greater{}, &AnyRecord::id);
         if (before.countBefore) found.resize(std::min(found.size(), size_t(added)));
     }
-    std::erase_if(found, [&write](const AnyRecord& record) { return write.likeness(record) == Likeness::None; });
     co_return found;
-}
-
-// Gives all records that may be the lost one, as soon as one agrees in everything, or no write can arrive any more.
-Task<Records> arrivedSince(std::shared_ptr<const LostWrite> lost) {
-    constexpr qint64 pagesAtLast = 6;
-    for (Millis pause = 1s;; pause += 1s) {
-        const bool isLast = uptime() >= lost->latestArrival;
-        const Records alike = co_await newAlike(lost->write, lost->sent, isLast ? pagesAtLast : 1);
-        const bool isEqual = alike.size() == 1 && lost->write.likeness(alike.front()) >= Likeness::Equal;
-        if (isEqual || isLast) co_return alike;
-        co_await delay(pause);
-    }
-}
-
-// A write that this form has sent may be there, as long as no look at the service succeeds.
-Task<Records> lookFor(Providers providers, std::shared_ptr<const LostWrite> lost) {
-    providers.set(soughtRecordProvider, lost->write.key);
-    const auto end = qScopeGuard([&providers] {
-        providers.set(soughtRecordProvider, QString{});
-        noteShopDataChange(providers);  // the screens may show old data
-    });
-    std::exception_ptr failure;
-    try {
-        co_return co_await arrivedSince(lost);
-    } catch (...) {
-        failure = std::current_exception();
-    }
-    throw lost->isOfSameForm ? ApiException::inDoubt(notKnown) : beforeSending(lossOf(failure));
-}
-
-// The form may have been changed since the lost write was sent. Not all that it asks for can be read in the record.
-bool isAsTyped(const AnyRecord& record, const AnyWrite& write, const LostWrite& lost) {
-    return write.body == lost.write.body && write.likeness(record) >= lost.write.likeness(record);
-}
-
-std::optional<AnyRecord> surelyMeant(const Records& arrived, const AnyWrite& write, const LostWrite& lost) {
-    const auto equal = std::ranges::find_if(arrived, [&](const AnyRecord& record) {
-        return write.likeness(record) >= Likeness::Equal && isAsTyped(record, write, lost);
-    });
-    if (equal == arrived.end() || !lost.isOfSameForm) return std::nullopt;
-    const bool isUnique = arrived.size() == 1 && write.likeness(*equal) == Likeness::Unmistakable;
-    return isUnique || lost.isDone ? std::optional{*equal} : std::nullopt;
-}
-
-// Finds out what became of a lost write. Where a look can't tell, the user does.
-Task<std::optional<AnyRecord>> findLost(Providers providers, std::shared_ptr<LostWrite> lost, AnyWrite write) {
-    const Records arrived = co_await lookFor(providers, lost);
-    if (arrived.empty()) co_return std::nullopt;
-    if (const auto meant = surelyMeant(arrived, write, *lost)) co_return meant;
-    std::vector<ArrivedRecord> told;
-    for (const AnyRecord& record : arrived) told.push_back({write.text(record), isAsTyped(record, write, *lost)});
-    const auto ask = providers.read(lostWriteQuestionProvider);
-    const std::optional<int> chosen = ask ? co_await ask(told) : std::nullopt;
-    if (!chosen) throw ApiException::inDoubt(questionLeftOpen);
-    if (*chosen < int(arrived.size())) co_return arrived[*chosen];
-    lost->isDeclined = true;  // the lost one may still come
-    for (const AnyRecord& other : arrived) lost->sent.latestBefore = std::max(lost->sent.latestBefore, other.id);
-    co_return co_await findLost(providers, lost, write);
-}
-
-// Who writes with the list in sight, as in a conversation, knows what has become of what another form has sent, or an
-// earlier run of the program.
-std::shared_ptr<LostWrite> lostBefore(const Providers& providers, const AnyWrite& write) {
-    const auto lost = providers.read(memoryProvider)->lost[write.key];
-    // The form tells even when the clock was corrected meanwhile.
-    const bool isOfSameForm =
-        lost && write.begun && (lost->write.begun == write.begun || !lost->sent.date.isBefore(*write.begun));
-    if (isOfSameForm) return lost;
-    if (write.latestBefore || (lost && lost->isOthers)) return nullptr;
-    const auto sent =
-        lost ? std::optional{lost->sent} : providers.read(unansweredWritesProvider).ofEarlierRun(write.key);
-    if (!sent) return nullptr;
-    return std::make_shared<LostWrite>(LostWrite{
-        .write = write, .sent = *sent, .latestArrival = lost ? lost->latestArrival : 0, .isOfSameForm = false});
 }
 
 // --- Sending a new record
 
-// The write isn't sent unless this look is answered.
-Task<UnansweredWrite> listBefore(Providers providers, AnyWrite write) {
-    constexpr double aWhile = 60'000;  // later, colleagues may have recorded much that is like it
-    if (write.latestBefore) co_return UnansweredWrite{*write.latestBefore, now()};
-    const auto prepared = std::exchange(providers.read(memoryProvider)->preparations[write.key], {});  // for one record
-    try {
-        if (prepared && uptime() - prepared->begun < aWhile) co_return co_await prepared->list;
-    } catch (const ApiException&) {  // that look has failed, the next one may not
-    }
-    try {
-        co_return co_await listNow(write);
-    } catch (const ApiException& failure) {
-        throw beforeSending(failure);
-    }
-}
+// One press on a form's button.
+class Recording : public std::enable_shared_from_this<Recording> {
+public:
+    Recording(const Providers& providers, AnyWrite write)
+        : providers_{providers}, write_{std::move(write)}, book_{bookOf(providers, write_.key)} {}
 
-Task<AnyRecord> recordAtKey(Providers providers, AnyWrite write) {
-    const auto memory = providers.read(memoryProvider);
-    const UnansweredWrites unanswered = providers.read(unansweredWritesProvider);
-    const auto forget = [=] {
-        memory->lost.erase(write.key);
-        unanswered.forget(write.key);
-    };
-    if (const auto earlier = lostBefore(providers, write)) {
-        const std::optional<AnyRecord> found = co_await findLost(providers, earlier, write);
-        const auto lost = memory->lost[write.key];
-        const bool isOthers = !found && lost && lost != earlier;  // whose form will look, too
-        isOthers ? void(lost->isOthers = true) : forget();
-        if (found) co_return *found;
-    }
+    Task<AnyRecord> run() {
+        for (const Sent& lost : lostBefore())
+            if (const auto found = co_await find(lost)) co_return *found;
 
-    const UnansweredWrite before = co_await listBefore(providers, write);
-    unanswered.note(write.key, before);
-    std::exception_ptr failure;
-    try {
-        const AnyRecord recorded = co_await write.send();
-        unanswered.forget(write.key);
-        co_return recorded;
-    } catch (...) {
-        failure = std::current_exception();
-    }
-    const ApiException loss = lossOf(failure);
-    if (!loss.isInDoubt) {
-        unanswered.forget(write.key);
-        throw loss;
+        const auto sent = std::make_shared<SentRecord>(write_, providers_.owner(), co_await listBefore());
+        last_ = sent.get();
+        book_->sent.push_back(sent);
+        noteOldest();
+        const auto recorded = std::make_shared<std::optional<AnyRecord>>();
+        sent->loss = co_await failureOf(keepResult(write_.send(), recorded));
+        if (!sent->loss) book_->known.insert((*recorded)->id);
+        if (!sent->loss || !sent->loss->isInDoubt) settle(sent);
+        if (!sent->loss) co_return **recorded;
+        const ApiException loss = *sent->loss;
+        if (!loss.isInDoubt) throw loss;
+
+        sent->latestArrival = uptime() + (loss.isDone || loss.statusCode ? 0 : double(lateArrival.count()));
+        if (const auto found = co_await find(sent)) co_return *found;
+        if (!sent->arrived->empty()) co_return co_await run();  // the user wants another one
+        if (loss.mayStillCome) {                                // the next attempt looks again
+            sent->arrived.reset();
+            book_->sent.push_back(sent);
+        }
+        throw withoutEffect(loss);
     }
 
-    const bool isAnswered = loss.isDone || loss.statusCode;
-    const auto lost = std::make_shared<LostWrite>(
-        LostWrite{write, before, uptime() + (isAnswered ? 0 : double(lateArrival.count())), loss.isDone});
-    memory->lost[write.key] = lost;  // the next attempt finds the record even if it arrives later than that
-    const std::optional<AnyRecord> found = co_await findLost(providers, lost, write);
-    if (!found && !lost->isDeclined) throw withoutEffect(loss);
-    forget();
-    if (found) co_return *found;
-    co_return co_await recordAtKey(providers, write);
-}
+    // The user hears of what was lost, and not again when the program starts.
+    void noteTold() const {
+        for (const Sent& each : book_->sent) each->before.isTold = each->loss.has_value();
+        noteOldest();
+    }
+
+private:
+    bool isOfThisForm(const Sent& sent) const {
+        return sent.get() == last_ || (write_.begun && sent->write.begun == write_.begun);
+    }
+
+    // Who writes with the list in sight, as in a conversation, knows what has become of what another form has sent, or
+    // an earlier run of the program.
+    std::vector<Sent> lostBefore() const {
+        const auto earlier = write_.latestBefore ? std::nullopt : unanswered_.takeOfEarlierRun(write_.key);
+        if (earlier) {
+            const auto any = [](const AnyRecord&) { return Likeness::Similar; };
+            book_->sent.insert(book_->sent.begin(), std::make_shared<SentRecord>(AnyWrite{.likeness = any}, 0, *earlier,
+                                                                                 ApiException::inDoubt(notKnown)));
+        }
+        std::vector<Sent> lost = book_->sent;
+        for (const Sent& each : lost)  // nobody is answered any more in the name of who has left
+            if (each->owner != providers_.owner()) each->write.list = write_.list;
+        std::erase_if(lost,
+                      [&](const Sent& each) { return !each->loss || (write_.latestBefore && !isOfThisForm(each)); });
+        return lost;
+    }
+
+    // The write isn't sent unless this look is answered.
+    Task<UnansweredWrite> listBefore() const {
+        constexpr double aWhile = 60'000;  // later, colleagues may have recorded much that is like it
+        if (write_.latestBefore) co_return UnansweredWrite{*write_.latestBefore, now()};
+        const auto prepared = std::exchange(book_->preparation, {});  // for one record
+        try {
+            if (prepared && uptime() - prepared->begun < aWhile) co_return co_await prepared->list;
+        } catch (const ApiException&) {  // that look has failed, the next one may not
+        }
+        try {
+            co_return co_await listNow(write_);
+        } catch (const ApiException& failure) {
+            throw beforeSending(failure);
+        }
+    }
+
+    // The program may be ended at any moment. The next run has to know since when something may have arrived.
+    void noteOldest() const {
+        const auto oldest = std::ranges::find_if(book_->sent, [](const Sent& each) { return each->owner; });
+        oldest == book_->sent.end() ? unanswered_.forget(write_.key) : unanswered_.note(write_.key, (*oldest)->before);
+    }
+    void settle(const Sent& sent) const {
+        std::erase(book_->sent, sent);
+        if (book_->sent.empty()) book_->known.clear();
+        noteOldest();
+    }
+
+    // Gives the record if the lost one turns out to be this. Another form's stays in doubt: it may be typed again.
+    Task<std::optional<AnyRecord>> find(Sent lost) {
+        std::optional<AnyRecord> meant;
+        while (!meant) {
+            Records arrived = co_await lookFor(lost);
+            const auto isOther = [this](const AnyRecord& each) { return write_.likeness(each) == Likeness::None; };
+            if (!isOfThisForm(lost)) std::erase_if(arrived, isOther);
+            if (arrived.empty()) break;
+            meant = surelyMeant(arrived, lost);
+            if (!meant) meant = co_await chosen(arrived, lost);
+            for (const AnyRecord& each : arrived) book_->known.insert(each.id);
+        }
+        if (isOfThisForm(lost) || (lost->arrived && unknownOf(*lost->arrived).empty())) settle(lost);
+        co_return meant;
+    }
+
+    // What this form has sent may be there, as long as no look at the service succeeds.
+    Task<Records> lookFor(Sent lost) {
+        if (lost->arrived) co_return unknownOf(*lost->arrived);
+        providers_.set(soughtRecordProvider, write_.key);
+        const auto end = qScopeGuard([this] {
+            providers_.set(soughtRecordProvider, QString{});
+            noteShopDataChange(providers_);  // the screens may show old data
+        });
+        const auto arrived = std::make_shared<std::optional<Records>>();
+        if (const auto failure = co_await failureOf(keepResult(arrivedSince(lost), arrived)))
+            throw isOfThisForm(lost) ? ApiException::inDoubt(notKnown) : beforeSending(*failure);
+        co_return **arrived;
+    }
+
+    // Gives all records that may be the lost one, as soon as one agrees in everything, or it can't arrive any more.
+    Task<Records> arrivedSince(Sent lost) {
+        constexpr qint64 pagesAtLast = 6;
+        const auto likeness = lost->write.likeness;
+        for (Millis pause = 1s;; pause += 1s) {
+            const bool isLast = uptime() >= lost->latestArrival;
+            Records alike = co_await newSince(lost->write, lost->before, isLast ? pagesAtLast : 1);
+            std::erase_if(alike, [&](const AnyRecord& each) { return likeness(each) == Likeness::None; });
+            if (isLast) lost->arrived = alike;
+            alike = unknownOf(std::move(alike));
+            if (isLast || (alike.size() == 1 && likeness(alike.front()) >= Likeness::Equal)) co_return alike;
+            co_await delay(pause);
+        }
+    }
+    Records unknownOf(Records records) const {
+        std::erase_if(records, [this](const AnyRecord& each) { return book_->known.contains(each.id); });
+        return records;
+    }
+
+    // The form may have been changed since the lost write was sent. Not all that it asks for can be read in the record.
+    bool isAsTyped(const AnyRecord& record, const Sent& lost) const {
+        return !isOfThisForm(lost) ||
+               (write_.body == lost->write.body && write_.likeness(record) >= lost->write.likeness(record));
+    }
+
+    std::optional<AnyRecord> surelyMeant(const Records& arrived, const Sent& lost) const {
+        const Likeness proof = lost->loss->isDone ? Likeness::Equal : Likeness::Unmistakable;
+        Records proven = arrived;
+        std::erase_if(proven, [&](const AnyRecord& each) { return write_.likeness(each) < proof; });
+        const bool isSure = isOfThisForm(lost) && proven.size() == 1 && isAsTyped(proven.front(), lost);
+        return isSure ? std::optional{proven.front()} : std::nullopt;
+    }
+
+    // Where a look can't tell, the user does: none for another one.
+    Task<std::optional<AnyRecord>> chosen(Records arrived, Sent lost) {
+        std::vector<ArrivedRecord> told;
+        for (const AnyRecord& record : arrived) told.push_back({write_.text(record), isAsTyped(record, lost)});
+        const auto ask = providers_.read(lostWriteQuestionProvider);
+        const std::optional<int> chosen = ask ? co_await ask(told) : std::nullopt;
+        if (!chosen) throw ApiException::inDoubt(questionLeftOpen);
+        co_return *chosen < int(arrived.size()) ? std::optional{arrived[*chosen]} : std::nullopt;
+    }
+
+    const Providers providers_;
+    const AnyWrite write_;
+    const std::shared_ptr<Book> book_;
+    const UnansweredWrites unanswered_ = providers_.read(unansweredWritesProvider);
+    const SentRecord* last_ = nullptr;
+};
 
 }  // namespace
 
@@ -274,7 +314,7 @@ Task<void> sendUnread(Providers providers, ApiWrite write) {
 
 Task<void> prepareAnyRecord(Providers providers, AnyWrite write) {
     const auto preparation = std::make_shared<const Preparation>();
-    providers.read(memoryProvider)->preparations[ownKey(providers, write.key)] = preparation;
+    bookOf(providers, ownKey(providers, write.key))->preparation = preparation;
     try {
         preparation->list.resolve(co_await listNow(write));
     } catch (...) {
@@ -284,16 +324,12 @@ Task<void> prepareAnyRecord(Providers providers, AnyWrite write) {
 }
 
 Task<AnyRecord> recordAnyOnce(Providers providers, AnyWrite write) {
-    const QString own = ownKey(providers, write.key);
-    const std::function<bool()> isSameOwner = [=, key = write.key] { return ownKey(providers, key) == own; };
-    write.key = own;
-    write.send = whileSameOwner(isSameOwner, std::move(write.send));
-    write.list = whileSameOwner(isSameOwner, std::move(write.list));
+    write.key = ownKey(providers, write.key);
+    const auto recording = std::make_shared<Recording>(providers, write);
     try {
-        co_return co_await recordAtKey(providers, write);
+        co_return co_await recording->run();
     } catch (const ApiException&) {
-        // The user hears of it now, and not again when the program starts, unless they have left.
-        if (isSameOwner()) providers.read(unansweredWritesProvider).markTold(write.key);
+        if (providers.isOwnerHere()) recording->noteTold();
         throw;
     }
 }
@@ -303,16 +339,6 @@ Task<AnyRecord> recordAnyOnce(Providers providers, AnyWrite write) {
 namespace {
 
 constexpr int notFoundThere = 404, conflict = 409, refusedAsItIs = 422;
-
-Task<std::optional<ApiException>> failureOf(std::function<Task<void>()> send) {
-    std::exception_ptr failure;
-    try {
-        co_await send();
-    } catch (...) {
-        failure = std::current_exception();
-    }
-    co_return failure ? std::optional{lossOf(failure)} : std::nullopt;
-}
 
 // Whether the change is made all the same. Fails when the record tells why it never will be, and while it can't be
 // read.
@@ -330,7 +356,7 @@ Task<bool> isDoneNow(Condition isDone, ApiException failure) {
 // Fails unless the change is done, here or by somebody else. One that was lost goes out a second time at once.
 Task<void> sendChange(std::function<Task<void>()> send, Condition isDone) {
     for (bool isSecond = false;; isSecond = true) {
-        const std::optional<ApiException> failure = co_await failureOf(send);
+        const std::optional<ApiException> failure = co_await failureOf(send());
         if (!failure) co_return;
         const int status = failure->statusCode.value_or(0);
         const bool isRefusedAsItIs =
@@ -343,16 +369,25 @@ Task<void> sendChange(std::function<Task<void>()> send, Condition isDone) {
 
 }  // namespace
 
+// Changes of one record go out in the order in which they were made.
+static Task<Turn> turnAt(Providers providers, QString key) {
+    static const QRegularExpression record{"^.*/\\d+(?=/|$)"};
+    const auto found = record.match(key);
+    auto& turns = providers.read(memoryProvider)->turns[found.hasMatch() ? found.captured() : key];
+    if (!turns) turns = std::make_shared<Turns>(1);
+    return nextTurn(turns);
+}
+
 Task<void> changeOnce(Providers providers, QString path, std::function<Task<void>()> send, Condition isDone) {
     const QString key = ownKey(providers, path);
-    const std::function<bool()> isSameOwner = [=] { return ownKey(providers, path) == key; };
+    const Turn turn = co_await turnAt(providers, key);
     const UnansweredWrites unanswered = providers.read(unansweredWritesProvider);
     unanswered.note(key, {0, now()});  // the program may be ended before the answer comes
     try {
-        co_await sendChange(whileSameOwner(isSameOwner, send), whileSameOwner(isSameOwner, isDone));
+        co_await sendChange(send, isDone);
         unanswered.forget(key);
     } catch (const ApiException& failure) {
-        if (isSameOwner()) unanswered.forget(key);  // who has left hears of it later
+        if (providers.isOwnerHere() || !failure.isInDoubt) unanswered.forget(key);  // who has left hears of it later
         if (failure.isInDoubt) noteShopDataChange(providers);
         throw;
     }
@@ -435,12 +470,19 @@ const Json newImage = "?";
 Task<Json> editOnce(Providers providers, RecordEdit edit) {
     const auto memory = providers.read(memoryProvider);
     const QString key = ownKey(providers, edit.write.path);
-    std::vector<Json>& versions = memory->edits[key];
-    if (versions.empty() || versions.front() != edit.shown) versions = {edit.shown};  // that was another form
+    std::vector<Json> before = memory->edits[key];
+    if (before.empty() || before.front() != edit.shown) before = {edit.shown};  // that was another form
+    std::vector<Json> versions = before;
     versions.push_back(edit.typed);
+    memory->edits[key] = versions;
     const auto sent = std::make_shared<SentFacts>();
-    const auto send = [=, known = versions] { return sendFacts(providers, edit, known, sent); };
-    co_await changeOnce(providers, edit.write.path, send, [=] { return isEdited(providers, edit, sent); });
+    const auto send = [=] { return sendFacts(providers, edit, versions, sent); };
+    try {
+        co_await changeOnce(providers, edit.write.path, send, [=] { return isEdited(providers, edit, sent); });
+    } catch (const ApiException& failure) {
+        if (!failure.isInDoubt) memory->edits[key] = before;
+        throw;
+    }
     memory->edits.erase(key);  // whatever refuses this attempt says nothing of an earlier one
     co_return sent->facts;
 }

@@ -1,6 +1,5 @@
 #include "app/shop/services/imei.h"
 
-#include <deque>
 #include <QFile>
 
 #include "app/core/app_settings.h"
@@ -8,6 +7,7 @@
 #include "engine/channels/work_threads.h"
 #include "engine/save_file.h"
 #include "engine/timeout.h"
+#include "engine/turns.h"
 
 static Task<std::optional<StockDeviceMatch>> findInStock(Providers providers, QString number) {
     const Json answer = co_await ApiClient{providers}.getJson("/imeis", {{"q", number}, {"statut", "en_stock"}});
@@ -40,38 +40,12 @@ QString whyNotForSale(const VerificationImeiModel& known) {
 
 // When a whole box of phones is scanned, only two numbers are looked up at a time, so that the line stays free for
 // other requests.
-class Turns {
-public:
-    Task<void> acquire() {
-        if (left_ > 0) co_return void(--left_);
-        const Promise<Nothing> turn;
-        waiting_.push_back(turn);
-        co_await turn;
-    }
-    void release() {
-        if (waiting_.empty()) return void(++left_);
-        const Promise<Nothing> next = waiting_.front();
-        waiting_.pop_front();
-        next.resolve({});
-    }
-
-private:
-    int left_ = 2;
-    std::deque<Promise<Nothing>> waiting_;
-};
-const Provider<std::shared_ptr<Turns>> turnsProvider{[](Ref&) { return std::make_shared<Turns>(); }};
-
-using Turn = std::shared_ptr<void>;  // ends with its last copy
-Task<Turn> nextTurn(Providers providers) {
-    const auto turns = providers.read(turnsProvider);
-    co_await turns->acquire();
-    co_return Turn{turns.get(), [turns](void*) { turns->release(); }};
-}
+const Provider<std::shared_ptr<Turns>> turnsProvider{[](Ref&) { return std::make_shared<Turns>(2); }};
 
 }  // namespace
 
 Task<PhoneForSale> findPhoneForSale(Providers providers, QString number) {
-    const Turn turn = co_await nextTurn(providers);
+    const Turn turn = co_await nextTurn(providers.read(turnsProvider));
     PhoneForSale phone{.inStock = co_await findInStock(providers, number)};
     if (!phone.inStock) {
         const VerificationImeiModel known = co_await checkImei(providers, number);
@@ -84,7 +58,7 @@ Task<PhoneForSale> findPhoneForSale(Providers providers, QString number) {
 }
 
 static Task<std::optional<VerificationImeiModel>> checkInTurn(Providers providers, QString number, IsWanted isWanted) {
-    const Turn turn = co_await nextTurn(providers);
+    const Turn turn = co_await nextTurn(providers.read(turnsProvider));
     try {
         if (isWanted()) co_return std::optional{co_await checkImei(providers, number)};
     } catch (const std::exception&) {

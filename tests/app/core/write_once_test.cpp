@@ -165,25 +165,39 @@ TEST_F(LostWritesTest, WhatAnotherFormRecordsMeanwhileLeavesTheDoubtToItsOwn) {
     EXPECT_EQ(added(), 2);
 }
 
-TEST_F(LostWritesTest, NoneIsSentInTheNameOfWhoeverSignsInMeanwhile) {
-    RecordWrite<Entry> write = anyWrite();
-    write.latest = [this] {
-        providers.set(currentUserProvider, 8);
-        return latest();
-    };
-    EXPECT_THROW(resultOf(recordOnce<Entry>(providers, write)), ApiException);
-    EXPECT_EQ(added(), 0);
+TEST_F(LostWritesTest, WhatIsTypedAgainIsAskedAboutHoweverManyWereRecordedSince) {
+    for (const char* lost : {"Modou", "Khady"}) {
+        losesAnswer = cutsLine = true;
+        save(lost, 700, now());
+        losesAnswer = cutsLine = false;
+        canLook = true;
+    }
+    for (const char* other : {"Fatou", "Awa"}) EXPECT_EQ(save(other, 300, now()), "recorded");
+    EXPECT_TRUE(asked.isEmpty());
+    decision = 0;
+    for (const char* lost : {"Modou", "Khady"}) {
+        EXPECT_EQ(save(lost, 700, now()), "recorded");
+        EXPECT_EQ(asked, QStringList{QString{lost} + " 700"});
+    }
+    EXPECT_EQ(added(), 4);
+    asked.clear();
+    EXPECT_EQ(save("Modou", 700, now()), "recorded") << "now it is another one";
+    EXPECT_TRUE(asked.isEmpty());
+    EXPECT_EQ(added(), 5);
+}
 
-    startProgram();
+TEST_F(LostWritesTest, WhoeverLeavesBeforeTheEndHearsOfItLater) {
+    providers.claim();
+    RecordWrite<Entry> write = anyWrite();
     write.latest = [this] { return latest(); };
     write.send = [this] {
-        providers.set(currentUserProvider, 8);
-        losesAnswer = true;
+        providers.changeOwner();
+        losesAnswer = cutsLine = true;
         return send({0, "Awa", 500});
     };
     EXPECT_THROW(resultOf(recordOnce<Entry>(providers, write)), ApiException);
     startProgram();
-    EXPECT_EQ(takeInterruptedWrites(providers), QStringList{"/entries"}) << "whoever has left hasn't heard of it";
+    EXPECT_EQ(takeInterruptedWrites(providers), QStringList{"/entries"});
 }
 
 TEST_F(LostWritesTest, TheUserDecidesWhatALookCantTell) {
@@ -253,10 +267,10 @@ TEST_F(LostWritesTest, WhatAnotherWindowSendsIsInterruptedOnlyOnceThatOneIsEnded
     other->note("1/1 /ventes", {7, now()});
     const UnansweredWrites own{path};
     own.note("1/1 /clients", {3, now()});
-    EXPECT_FALSE(own.ofEarlierRun("1/1 /ventes"));
+    EXPECT_EQ(own.takeUntold("1/1 "), QStringList{});
     other.reset();
-    EXPECT_TRUE(own.ofEarlierRun("1/1 /ventes"));
     EXPECT_EQ(own.takeUntold("1/1 "), QStringList{"/ventes"});
+    EXPECT_TRUE(own.takeOfEarlierRun("1/1 /ventes"));
 }
 
 TEST_F(LostWritesTest, WhatWasReadBeforehandIsNotReadAgain) {

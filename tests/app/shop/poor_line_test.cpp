@@ -2,7 +2,10 @@
 #include <QRandomGenerator>
 #include <QTest>
 
+#include "app/core/app_settings.h"
 #include "app/core/session.h"
+#include "app/core/startup_values.h"
+#include "app/core/unanswered_writes.h"
 #include "app/shop/services/cash.h"
 #include "app/shop/services/clients.h"
 #include "app/shop/services/debts.h"
@@ -43,11 +46,30 @@ struct ShopOnAPoorLine : Surroundings {
                                       .state = id == draft ? "brouillon" : "valide"});
         shop.devices.push_back({.id = phone, .product = phoneModel, .depot = depot, .entered = now()});
         shop.payments.push_back({.id = payment, .amount = 7'000, .method = "wave", .date = now()});
-        resultOf(openSession(providers, newSession()));
-        providers.set(lostWriteQuestionProvider,  // who is asked knows the record that is there
-                      [](std::vector<ArrivedRecord>) -> Task<std::optional<int>> { co_return 0; });
+        startProgram();
         owed = *resultOf(providers.load(debtFileProvider, debt)).debt;
         service.forgetRequests();
+    }
+
+    ~ShopOnAPoorLine() { keepFilesIn(folder); }
+
+    void startProgram() {
+        resultOf(openSession(providers, newSession()));
+        providers.claim();
+        providers.set(lostWriteQuestionProvider,  // who is asked knows the record that is there
+                      [](std::vector<ArrivedRecord>) -> Task<std::optional<int>> { co_return 0; });
+    }
+
+    // All that the next one knows is what this one has noted on disk. Gives what its user is told to look at.
+    QStringList killProgramAndStartAnother() {
+        const QString notes = "/sans_reponse.json", known = supportFolder() + notes;
+        EXPECT_TRUE(QTest::qWaitFor([&] { return QFileInfo{known}.size() > 2; }, 20'000));
+        QFile::copy(known, nextFolder.path() + notes);
+        keepFilesIn(nextFolder);
+        providers.changeOwner();  // the old one sends nothing any more
+        killed = std::exchange(providers, {});
+        startProgram();
+        return takeInterruptedWrites(providers);
     }
 
     // The failure the user is told of; empty when the write is recorded. `whenSent` runs while it is on its way.
@@ -77,6 +99,9 @@ struct ShopOnAPoorLine : Surroundings {
     }
 
 private:
+    const QTemporaryDir nextFolder{folder.filePath("XXXXXX")};
+    Providers killed;
+
     static void process(const std::function<bool()>& isOver) {
         for (const QDeadlineTimer limit{5s}; !isOver() && !limit.hasExpired();) QCoreApplication::processEvents();
     }
@@ -245,6 +270,52 @@ TEST(PoorLine, EveryWriteIsDoneOnceAndToldOnlyWhenItIs) {
     }
 }
 
+TEST(PoorLine, WhatIsDoneAgainAfterTheProgramWasKilledIsDoneOnce) {
+    for (const Write& write : writes) {
+        SCOPED_TRACE(write.line);
+        Shop at;
+        const qint64 before = write.done(at.shop);
+        at.service.holdBack(write.line, 1);
+        QStringList told;
+        at.outcomeOf(write.make(at), write.line, [&] {
+            told = at.killProgramAndStartAnother();
+            at.service.behave();
+        });
+        EXPECT_EQ(told.size(), 1);
+        at.begun = now();
+        at.outcomeOf(write.make(at), "nothing", [] {});
+        EXPECT_EQ(write.done(at.shop), before + 1);
+    }
+}
+
+TEST(PoorLine, NoWriteGoesOnInAShopThatIsOpenedMeanwhile) {
+    for (const Write& write : writes) {
+        SCOPED_TRACE(write.line);
+        Shop at;
+        const qint64 own = *at.providers.read(currentShopProvider);
+        at.outcomeOf(write.make(at), "", [&at, own] {
+            setActiveSpace(at.providers, own + 1);
+            bumpSessionRevision(at.providers);
+        });
+        for (const ReceivedRequest& request : at.service.requests())
+            if (request.method != u"GET") EXPECT_EQ(request.header("X-Boutique"), QString::number(own));
+    }
+}
+
+TEST(PoorLine, ChangesOfOneRecordGoOutInTheirOrder) {
+    Shop at;
+    const QDate today = now().date();
+    at.service.dropConnection("POST", 1);
+    Task<void> first = setDebtDueDate(at.providers, at.owed, today.addDays(20));
+    Task<void> second = setDebtDueDate(at.providers, at.owed, today.addDays(28));
+    const auto both = [](Task<void> first, Task<void> second) -> Task<void> {
+        co_await first;
+        co_await second;
+    };
+    EXPECT_EQ(at.outcomeOf(both(std::move(first), std::move(second)), "POST", [] {}), "");
+    EXPECT_EQ(find(at.shop.debts, debt)->due, today.addDays(28));
+}
+
 namespace {
 
 struct Edit {
@@ -312,6 +383,20 @@ TEST(PoorLine, WhatIsTypedLastIsSavedWhateverAnEarlierAttemptHasDone) {
         EXPECT_EQ(at.outcomeOf(edit.save(at, "Awa Diop"), edit.line, [] {}), "");
         EXPECT_EQ(edit.fact(at.shop), "Awa Diop") << "typed again as it was";
         EXPECT_EQ(edit.other(at.shop), "77 000 11 33");
+    }
+}
+
+TEST(PoorLine, WhatWasRefusedIsNotTakenForWhatAColleagueHasTypedSince) {
+    for (const Edit& edit : edits) {
+        SCOPED_TRACE(edit.line);
+        Shop at;
+        edit.fact(at.shop) = "Awa Diop";
+        edit.other(at.shop) = "77 000 11 22";
+        at.service.failWith(422, edit.line, 1);
+        EXPECT_NE(at.outcomeOf(edit.save(at, "Awa Ba"), edit.line, [] {}), "");
+        edit.fact(at.shop) = "Awa Ba";
+        EXPECT_EQ(at.outcomeOf(edit.save(at, "Awa Diop"), edit.line, [] {}), "") << "nothing else was typed";
+        EXPECT_EQ(edit.fact(at.shop), "Awa Ba");
     }
 }
 
