@@ -76,9 +76,20 @@ const Hand hands[] = {
     {.name = "EachPhoneWithItsPrice",
      .location = "/stock",
      .begin = [](ShopApp& app) { app.tap("Entrée"), app.tap("Téléphones"); },
-     .keys = "<scan 359900069000006>150000<500><scan 359900069000014>155000<Return><Return>",
+     .keys = "<scan 359900069000006>50000<500><scan 359900069000014>55000<500><scan 359900049000001>"
+             "<500><scan 359900139000002>90000<Return><Return>250000<Return><Return>",
      .recorded = entries,
-     .meant = "150000, 155000"},
+     .meant = "50000, 55000, 250000, 90000"},
+    {.name = "HowManyOfWhichArticle",
+     .location = "/stock",
+     .begin = [](ShopApp& app) { app.tap("Sortie"); },
+     .keys = "coque sil<Return>3<Return><Return><Return>",
+     .recorded =
+         [](const server::Shop& shop) {
+             const server::Movement& last = shop.movements.back();
+             return QString{"%1 of %2"}.arg(last.quantity).arg(server::find(shop.products, last.product)->name);
+         },
+     .meant = "3 of Coque silicone Oriva 13"},
 };
 
 }  // namespace

@@ -169,7 +169,7 @@ Task<TacRecognition> recogniseModel(Providers providers, QString imei) {
 }
 
 Task<std::optional<TacRecognition>> modelBehind(Providers providers, QString number) {
-    constexpr Millis patience = 5s;
+    constexpr Millis patience = 8s;
     if (!isValidImei(number)) co_return std::nullopt;
     std::optional<TacRecognition> known;
     try {

@@ -369,6 +369,16 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         }
     }
 
+    // Enter passes no missing price by, though its line may be folded away.
+    void submit() {
+        const auto isUnpriced = [](const Line& line) { return line->isCollapsed && !line->unitPrice(); };
+        const auto unpriced = std::ranges::find_if(lines_, isUnpriced);
+        if (!isEntry() || unpriced == lines_.end()) return start(save());
+        const Line line = *unpriced;
+        foldBut(line);
+        line->askPrice();
+    }
+
     Task<void> save() {
         // The scans that are still being sorted belong to the entry, and so do models that are being recognised.
         const auto postpones = [this](FormState& form) { return form.postpones(context(), [this] { start(save()); }); };
@@ -473,9 +483,11 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
                       .subtitle = joinKnown({product ? formatProductLabel(*product) : "", depotNote(context)}),
                       .fields = fields,
                       .error = problem(),
-                      .saveLabel = intakeSubmitLabel(),
                       .isSaving = isBusy(),
-                      .onSave = actionIf(!lines_.empty(), save)};
+                      .onSave = actionIf(!lines_.empty(), [this] { submit(); }),
+                      .actions = {{.label = isBusy() ? "Enregistrement…" : intakeSubmitLabel(),
+                                   .isBusy = isBusy(),
+                                   .onTap = actionIf(!lines_.empty() && !isBusy(), save)}}};
         if (!isEntry()) return form;
         return ScanListener{
             .onScan = [this](const QString& code) { takeScan(code); }, .child = form, .takesLateScans = true};

@@ -110,7 +110,8 @@ class NewStockForm::State final : public ViewState<NewStockForm> {
     }
 
     View shown(const Line& line) {
-        const View model = ModelPickerField{.model = line->model, .addsModels = true};
+        const auto askQuantity = [line] { line->quantity.selectAll(), line->quantity.focus(); };
+        const View model = ModelPickerField{.model = line->model, .addsModels = true, .goOn = askQuantity};
         const View quantity = QuantityField{
             .label = "Nombre", .control = line->quantity, .onChanged = [this](const QString&) { rebuild(); }};
         const View price = AmountInputField{.label = "Prix d’achat", .control = line->price, .hint = "Facultatif"};

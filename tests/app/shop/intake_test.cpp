@@ -583,7 +583,6 @@ TEST(NewStock, IsEnteredAtTheCounterByModelAndNumber) {
     EXPECT_TRUE(app.shows("Kalyo K15…"));
     EXPECT_TRUE(app.hides("Kalyo K05…"));
     app.press("Down, Return");
-    app.press("Tab");
     app.type("5");  // replaces the 1
     app.tap("Entrer 5 téléphones");
     EXPECT_TRUE(app.shows("Nouveau stock entré. Les IMEI se tapent à la vente."));
