@@ -110,6 +110,8 @@ View RemovableChip::build(Context& context) const {
                                 .child = Row{.children = {Shrinking{Text{label, style}}, cross}}}}};
 }
 
+View suggestionRow(std::vector<View> chips) { return Box{.height = 34, .child = ChipRow{std::move(chips)}}; }
+
 class ChipRow::State final : public ViewState<ChipRow> {
     View build(Context& context) override {
         const View row = TabGroup{.child = Row{.gap = gap8, .children = view().chips}, .isChoice = view().isChoice};

@@ -35,6 +35,9 @@ struct ChipRow {
     static OpenedPart open();
 };
 
+// Suggestions below a field, in room that stays when they go: what follows doesn't move while somebody types.
+View suggestionRow(std::vector<View> chips);
+
 struct FilterBarDivider {
     View build(Context& context) const;
 };

@@ -83,7 +83,7 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
             .fields = {Column{.gap = gap12, .children = {amount(themeOf(context)), methods(), amountField()}}},
             .actions = {
                 {.label = "Annuler", .look = ButtonLook::Outline, .onTap = [context] { closeOverlay(context); }},
-                {.label = "Confirmer · " + formatMoney(due()), .onTap = actionIf(!isBlocked(), done)}}};
+                {.label = "Confirmer · " + formatMoney(std::min(received(), due())), .onTap = actionIf(!isBlocked(), done)}}};
         // A scanned number must not end up in the field for the amount.
         const auto refuseScan = [context](const QString&) {
             showToast(context, {.title = "Terminez l’encaissement avant de scanner.", .isFailure = true});
@@ -111,7 +111,7 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
 
     View methods() {
         const QWidget& window = context().part()->stage();
-        const bool isLow = window.height() < 520 && window.width() >= 640;  // all are to be in sight above the amount
+        const bool isLow = window.height() < 600 && window.width() >= 640;  // all are to be in sight above the amount
         Grid methods{.columns = isLow ? 3 : 2, .gap = gap12, .rowGap = gap12};
         for (const ModePaiement each : membersOf<ModePaiement>())
             methods.children.push_back(

@@ -145,10 +145,10 @@ class SupplierNameField::State final : public ViewState<SupplierNameField> {
             return !names.hasFailed() ? View{}
                                       : Text{"Les fournisseurs déjà notés n’ont pas pu être chargés.",
                                              {.size = theme.text.extraSmall, .color = theme.mutedText}};
-        Wrap chips{.gap = gap8, .rowGap = gap8};
+        std::vector<View> chips;
         for (const QString& name : namesLike(view().name.text(), *names))
-            chips.children.push_back(ChoicePill{.label = name, .onTap = [this, name] { view().name.setText(name); }});
-        return chips.children.empty() ? View{} : chips;
+            chips.push_back(ChoicePill{.label = name, .onTap = [this, name] { view().name.setText(name); }});
+        return names->empty() ? View{} : suggestionRow(std::move(chips));
     }
 
     static QStringList namesLike(const QString& typed, const QStringList& names) {

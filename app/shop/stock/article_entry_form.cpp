@@ -127,16 +127,17 @@ class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
         const auto& articles = context.watch(articlesOfKindProvider, view().kind);
         if (!articles.hasData()) return {};
         const QString typed = searchForm(name_.trimmed());
-        Wrap chips{.gap = gap8, .rowGap = gap8};
+        std::vector<View> chips;
         for (const ArticleStockModel& article : *articles) {
             if (isOfName(article.produit))
-                return Text{formatCount(article.quantite) + " en stock : cette entrée s’y ajoute.",
-                            {.size = themeOf(context).text.small, .color = themeOf(context).mutedText}};
+                return suggestionRow(
+                    {Text{formatCount(article.quantite) + " en stock : cette entrée s’y ajoute.",
+                          {.size = themeOf(context).text.small, .color = themeOf(context).mutedText}}});
             const QString label = stockArticleLabel(article);
-            if (chips.children.size() < mostOffered && searchForm(label).contains(typed))
-                chips.children.push_back(ChoicePill{.label = label, .onTap = [this, article] { fillFrom(article); }});
+            if (chips.size() < mostOffered && searchForm(label).contains(typed))
+                chips.push_back(ChoicePill{.label = label, .onTap = [this, article] { fillFrom(article); }});
         }
-        return chips.children.empty() ? View{} : chips;
+        return articles->empty() ? View{} : suggestionRow(std::move(chips));
     }
 
     std::optional<ProduitModel> article_;  // once it is found or created
