@@ -21,6 +21,7 @@ std::vector<Destination> itemsFor(const Context& context) {
 
 // From one entry to the next the way back stays the same: it leads to where the user was before the first of them.
 void goFrom(const Context& context, const QString& path, const QString& next) {
+    if (path == next) return;
     context.part()->stage().beginTabsIn(context);  // who comes back isn't on the way to the next page
     goOrPush(context, next);
     const auto items = itemsFor(context);

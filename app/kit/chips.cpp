@@ -62,16 +62,13 @@ View ChoicePill::build(Context& context) const {
     const View mark = leading           ? View{Box{.width = 16, .height = 16, .child = Aligned{.child = leading}}}
                       : !icon.isEmpty() ? View{Icon{icon, 14, ink}}
                                         : View{};
+    const TextStyle style{.size = isPill ? theme.text.small : 12.8, .weight = 500, .color = ink, .maxLines = 1};
+    const double least = longest.isEmpty() ? 0 : measureText(longest, style, context.find<TextDefaults>()).width();
     const View content = Box{
         .height = height,
         .maxWidth = 280,
         .padding = {isPill ? 14.0 : 10.0, 0},
-        .child = Row{
-            .gap = gap4,
-            .children = {
-                mark,
-                Shrinking{Text{
-                    label, {.size = isPill ? theme.text.small : 12.8, .weight = 500, .color = ink, .maxLines = 1}}}}}};
+        .child = Row{.gap = gap4, .children = {mark, Shrinking{Box{.minWidth = least, .child = Text{label, style}}}}}};
     const bool isFilled = isPill && isOn;
     const auto choose = [context, onTap = onTap] {
         noteEntry(context);

@@ -15,6 +15,7 @@ struct ChoicePill {
     QString icon = {};
     View leading = {};  // instead of the icon
     QString spokenLabel = {};
+    QString longest = {};    // a label that has room from the start, where a count is still to come
     bool isRefused = false;  // what is chosen, or that nothing is
     std::function<void()> onTap;
     View build(Context& context) const;

@@ -21,7 +21,7 @@ template <class Page, class Filters, class Order>
 void keepWhatIsBelow(PagedListState<Page>& first, const Providers& providers, const PagedList<Page, Filters>& list,
                      const std::type_identity_t<Filters>& filters, const Order& order) {
     const auto* last = providers.peek(list, filters);
-    if (!first.hasMore() || !last || !last->hasData()) return;
+    if (first.all->empty() || !first.hasMore() || !last || !last->hasData()) return;
     const auto known = (*last)->all;
     const size_t pageSize = first.all->size();
     const auto lowest = std::invoke(order, first.all->back());

@@ -303,26 +303,30 @@ View ShopFiguresCard::build(Context& context) const {
     const StatsDateRange days = rangeOf(period);
     const auto& figures = context.watch(shopFiguresProvider, days);
     const SectionTitleRow heading{.title = "En chiffres"};
-    if (!figures.hasData())
+    if (!figures.hasData() && !figures.isLoading)
         return PageSection{heading,
                            whileLoading(context, "Les chiffres n’ont pas pu être chargés.", shopFiguresProvider, days)};
-    const TableauDeBord& now = *figures;
-    const auto money = [isHidden = context.watch(hideAmountsProvider)](qint64 amount) {
-        return maskedMoney(amount, isHidden);
+    const bool isKnown = figures.hasData();
+    const TableauDeBord now = isKnown ? *figures : TableauDeBord{};
+    const auto money = [isKnown, isHidden = context.watch(hideAmountsProvider)](qint64 amount) {
+        return isKnown ? maskedMoney(amount, isHidden) : QString{"…"};
     };
     const QString sales =
-        labelOf(period) + " · " + formatCount(now.nombreVentes) + " vente(s) · bénéfice " + money(now.benefice);
+        labelOf(period) +
+        (isKnown ? " · " + formatCount(now.nombreVentes) + " vente(s) · bénéfice " + money(now.benefice) : QString{});
     return PageSection{
-        heading, TileGroup{.tiles = {FigureRow{"Valeur du stock", money(now.valeurStock), "Au prix d’achat", "/stock"},
-                                     FigureRow{"Téléphones en stock",
-                                               formatCount(phonesInStock(context.watch(budgetProvider), figures)),
-                                               {},
-                                               "/stock"},
-                                     FigureRow{"Ventes", money(now.chiffreAffaires), sales, "/ventes"},
-                                     FigureRow{"On vous doit", money(now.creances), {}, "/dettes"},
-                                     FigureRow{"Vous devez", money(now.dettes), {}, "/dettes"},
-                                     FigureRow{"Valeur totale",
-                                               money(now.valeurStock + now.creances - now.dettes),
-                                               "Stock + on vous doit − vous devez",
-                                               {}}}}};
+        heading,
+        TileGroup{
+            .tiles = {FigureRow{"Valeur du stock", money(now.valeurStock), "Au prix d’achat", "/stock"},
+                      FigureRow{"Téléphones en stock",
+                                isKnown ? formatCount(phonesInStock(context.watch(budgetProvider), figures)) : "…",
+                                {},
+                                "/stock"},
+                      FigureRow{"Ventes", money(now.chiffreAffaires), sales, "/ventes"},
+                      FigureRow{"On vous doit", money(now.creances), {}, "/dettes"},
+                      FigureRow{"Vous devez", money(now.dettes), {}, "/dettes"},
+                      FigureRow{"Valeur totale",
+                                money(now.valeurStock + now.creances - now.dettes),
+                                "Stock + on vous doit − vous devez",
+                                {}}}}};
 }

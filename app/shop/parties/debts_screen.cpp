@@ -30,14 +30,18 @@ ChipRow filterChips(const Context& context, const DebtFilters& now, bool isWide)
         return filterChip(context, label, isWide ? ChipLook::OutlinedFilter : look, isSelected,
                           {now.type, isSelected ? EtatDette::tout : state});
     };
-    const View all = ofType("Tout", ""), receivable = ofType("On me doit", "creance"),
-               owed = ofType("Je dois", "dette");
-    if (isWide)
-        return {{all, receivable, owed, FilterBarDivider{}, ofState("Ouvertes", EtatDette::ouvertes),
-                 ofState("Échues", EtatDette::enRetard)}};
-    ChoicePill late = ofState("En retard", EtatDette::enRetard);
-    late.icon = "clock";
-    return {{all, receivable, owed, late, ofState("Réglées", EtatDette::reglees)}};
+    ChipRow row{{ofType("Tout", ""), ofType("On me doit", "creance"), ofType("Je dois", "dette")}};
+    if (isWide) row.chips.push_back(FilterBarDivider{});
+    // Each width offers two of them, and shows the one in force.
+    const auto offer = [&](const ChoicePill& chip, bool isOffered) {
+        if (isOffered || chip.isSelected == true) row.chips.push_back(chip);
+    };
+    offer(ofState("Ouvertes", EtatDette::ouvertes), isWide);
+    ChoicePill late = ofState(isWide ? "Échues" : "En retard", EtatDette::enRetard);
+    if (!isWide) late.icon = "clock";
+    offer(late, true);
+    offer(ofState("Réglées", EtatDette::reglees), !isWide);
+    return row;
 }
 
 // --- balances

@@ -232,9 +232,9 @@ const Loader<ShownStock> shownStockProvider{[](Ref ref) -> Task<ShownStock> {
     const std::optional<StockModel> depot = co_await ref.watchLoaded(selectedStockProvider);
     ShownStock stock{.depot = depot ? depot->id : 0};
     for (const ArticleStockModel& article : loaded.elements) {
-        const bool isOfBrand =
-            article.produit && article.produit->marque && article.produit->marque->id == filters.brandId.value_or(0);
-        if ((filters.state != FiltreStock::rupture || article.quantite <= 0) && (!filters.brandId || isOfBrand) &&
+        const bool isOfBrand = filters.brand && article.produit && article.produit->marque &&
+                               article.produit->marque->id == filters.brand->id;
+        if ((filters.state != FiltreStock::rupture || article.quantite <= 0) && (!filters.brand || isOfBrand) &&
             (!kind || kindOf(article) == kind))
             stock.articles.push_back(article);
     }

@@ -57,7 +57,7 @@ UsualPrices usualPrices(const Providers& providers);  // those known by now
 struct StockFilters {
     QString search;
     FiltreStock state = FiltreStock::tout;
-    std::optional<qint64> brandId;
+    std::optional<MarqueProduitModel> brand;
     bool operator==(const StockFilters&) const = default;
 };
 extern const Provider<StockFilters> stockFiltersProvider;  // beside shownStockKindProvider

@@ -48,6 +48,7 @@ ChipRow kindChips(const Context& page, std::optional<Rayon> shown, const std::ma
                                        .isSelected = shown == kind,
                                        .look = look,
                                        .icon = icon,
+                                       .longest = label + " · 000",
                                        .onTap = [page, next] { showKind(page, next); }});
     }
     return row;
@@ -71,17 +72,20 @@ std::vector<View> stateChips(const Context& page, const StockFilters& shown) {
     return chips;
 }
 
-std::vector<View> brandChips(const Context& page, const StockFilters& shown, const std::vector<BrandCount>& brands) {
+// The chosen one stays in sight where a search finds none of it.
+std::vector<View> brandChips(const Context& page, const StockFilters& shown, std::vector<BrandCount> brands) {
+    const auto isChosen = [&shown](const BrandCount& each) { return shown.brand && shown.brand->id == each.brand.id; };
+    if (shown.brand && std::ranges::none_of(brands, isChosen)) brands.push_back({*shown.brand});
     StockFilters all = shown;
-    all.brandId.reset();
+    all.brand.reset();
     std::vector<View> chips;
-    if (!isWideLayout(page)) chips.push_back(filterChip(page, "Toutes", !shown.brandId, all));
-    for (const auto& [brand, references] : brands) {
+    if (!isWideLayout(page)) chips.push_back(filterChip(page, "Toutes", !shown.brand, all));
+    for (const BrandCount& each : brands) {
         StockFilters next = all;
-        const bool isShown = shown.brandId == brand.id;
-        if (!isShown) next.brandId = brand.id;
-        ChoicePill chip = filterChip(page, brand.nom + " · " + formatCount(references), isShown, next);
-        chip.leading = MiniAvatar{brand.nom};
+        if (!isChosen(each)) next.brand = each.brand;
+        const QString count = each.references > 0 ? " · " + formatCount(each.references) : "";
+        ChoicePill chip = filterChip(page, each.brand.nom + count, isChosen(each), next);
+        chip.leading = MiniAvatar{each.brand.nom};
         chips.push_back(chip);
     }
     return chips;
@@ -90,7 +94,7 @@ std::vector<View> brandChips(const Context& page, const StockFilters& shown, con
 // Brands have a row of their own in narrow windows, where few chips fit on one.
 View filterChips(const Context& page, const StockFilters& shown, const std::vector<BrandCount>& brands) {
     std::vector<View> states = stateChips(page, shown);
-    if (brands.empty()) return ChipRow{states};
+    if (brands.empty() && !shown.brand) return ChipRow{states};
     const std::vector<View> ofBrands = brandChips(page, shown, brands);
     if (!isWideLayout(page)) return Column{.gap = gap8, .children = {ChipRow{states}, ChipRow{ofBrands}}};
     states.push_back(FilterBarDivider{});

@@ -19,7 +19,7 @@ size_t openPlaces(const TestApp& app) { return app.providers().read(openPagesPro
 
 TEST(NarrowFrame, TheBarLeavesNoPileOfPages) {
     ShopApp app{logins::owner, narrow};
-    for (const char* tab : {"Stock", "Ventes", "Stock"}) app.tap(tab);
+    for (const char* tab : {"Stock", "Ventes", "Stock", "Stock"}) app.tap(tab);
     EXPECT_TRUE(app.isSelected("Stock"));
     EXPECT_EQ(app.location(), "/stock");
     EXPECT_EQ(openPlaces(app), 3);

@@ -3,7 +3,7 @@
 #include <QTemporaryDir>
 #include <QTemporaryFile>
 
-#include "app/records/messages.h"
+#include "app/network/services/conversations.h"
 #include "engine/channels/work_threads.h"
 #include "tests/app/fake_sound.h"
 #include "tests/service/world.h"
@@ -380,6 +380,19 @@ TEST(Conversations, ArePinnedPutAwayAndBroughtBackByKeyboard) {
     choose("Restaurer");
     EXPECT_TRUE(app.shows("Conversation restaurée."));
     EXPECT_EQ(app.service.countRequests("POST"), 0) << "the service would put it away again";
+}
+
+TEST(Conversations, MayBeginWithAnEmptyPage) {
+    ShopApp app;
+    app.open("/messagerie");
+    app.service.answerInstead(R"({"data": {"conversations": {"data": [], "current_page": 1, "last_page": 3}}})",
+                              "GET /messagerie/conversations", 2);
+    for (int i = 0; i < 2; ++i) {
+        app.providers().invalidate(conversationsProvider, false);
+        app.waitForAnswers();
+    }
+    app.providers().invalidate(conversationsProvider, false);
+    EXPECT_TRUE(app.shows("…Ousmane Diémé…"));
 }
 
 TEST(Conversations, ThatWerePutAwayAreBroughtBackFromWhereverTheyWereOpened) {

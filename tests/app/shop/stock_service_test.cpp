@@ -265,7 +265,7 @@ TEST_F(StockServiceTest, TheStockScreensNarrowWhatTheyShow) {
     ASSERT_GT(all.brands.size(), 1u);
     EXPECT_GE(all.brands[0].references, all.brands[1].references);
 
-    const ShownStock ofBrand = shown({.brandId = all.brands[0].brand.id});
+    const ShownStock ofBrand = shown({.brand = all.brands[0].brand});
     EXPECT_EQ(ofBrand.totals.references, all.brands[0].references);
     EXPECT_EQ(ofBrand.unitsByKind, all.unitsByKind) << "of everything that was found";
 
