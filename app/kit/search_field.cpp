@@ -35,6 +35,8 @@ class SearchField::State : public ViewState<SearchField> {
         else if (std::exchange(isLeft_, false) && QApplication::mouseButtons() == Qt::NoButton)
             field_.selectAll();
         if (hit_) showReached(*hit_, hasFocus);
+        const bool isFromElsewhere = hasFocus && !pause_.isRunning() && told_ != field_.text();
+        if (isFromElsewhere) onceFound([this] { reachFirst(); });  // it was entered there
     }
 
     void typed() {

@@ -128,7 +128,7 @@ QString joinKnown(QStringList texts, const QString& between) {
 QString searchForm(const QString& text) {
     QString form = text.toLower().normalized(QString::NormalizationForm_D);
     form.removeIf([](QChar character) { return character.category() == QChar::Mark_NonSpacing; });
-    return form.simplified();
+    return form.replace('-', ' ').simplified();
 }
 
 QString nameInitials(const QString& name) {

@@ -58,16 +58,18 @@ View DiscountTaxBlock::build(Context& context) const {
             TabGroup{
                 .child = Row{.gap = gap8, .children = {unit("En %", true), unit(QString{"En "} + currencyName, false)}},
                 .isChoice = true}}};
-    return Column{.gap = gap12, .children = {amount, tax, sums}};
+    return Column{.gap = gap12, .children = {isExchanged ? View{} : amount, tax, sums}};
 }
 
 View discountSection(OpenSale& sale) {
     const SaleDraft& draft = sale.draft();
     const SaleTotals totals = saleFormTotals(draft);
     const QString discount = totals.discount > 0 ? "Remise " + formatMoney(totals.discount) : QString{};
-    return DetailsSection{.closedLabel = "Remise et TVA",
-                          .openLabel = "Remise et TVA",
+    const char* label = draft.deal ? "TVA" : "Remise et TVA";
+    return DetailsSection{.closedLabel = label,
+                          .openLabel = label,
                           .isOpen = !sale.discount.error().isEmpty(),
                           .closedHint = joinKnown({discount, totals.taxRate > 0 ? QString{"TVA 18 %"} : QString{}}),
-                          .child = DiscountTaxBlock{&sale, totals, draft.isDiscountInPercent, sale.discount.error()}};
+                          .child = DiscountTaxBlock{&sale, totals, draft.deal.has_value(), draft.isDiscountInPercent,
+                                                    sale.discount.error()}};
 }

@@ -6,6 +6,7 @@
 struct DiscountTaxBlock {
     OpenSale* sale;
     SaleTotals totals;
+    bool isExchanged = false;  // then the client pays what was agreed on, and a discount would change nothing about it
     bool isInPercent = true;
     QString error = {};
     bool operator==(const DiscountTaxBlock&) const = default;

@@ -549,7 +549,7 @@ Task<void> OpenSale::takeMoney() {
     if (!isShown()) co_return;
     if (!choice) {
         const bool isOnCredit = lastPayment_->part && !draft_.client;  // and was closed to choose who owes the rest
-        co_return isOnCredit ? giveFocus(*clientCard) : void();
+        co_return isOnCredit ? giveFocus(*clientCard) : void(*lastPayment_ = {});
     }
     changeDraft([&](SaleDraft& draft) {
         draft.method = choice->method;
@@ -566,9 +566,10 @@ void OpenSale::record() {
 Task<bool> OpenSale::confirmCorrection() {
     const VenteModel& old = *draft_.corrected;
     QString message = "La vente " + old.numero + " sera remplacée par une nouvelle, avec un nouveau numéro.";
-    if (const qint64 back = amountGivenBack(draft_); back > 0)
-        message += "\nLe montant payé passe de " + formatMoney(old.montantPaye) + " à " +
-                   formatMoney(old.montantPaye - back) + " : rendez " + formatMoney(back) + " au client.";
+    const qint64 paid = saleRequest(draft_).montantPaye, back = amountGivenBack(draft_);
+    if (paid < old.montantPaye)
+        message += "\nLe montant payé passe de " + formatMoney(old.montantPaye) + " à " + formatMoney(paid) +
+                   (back > 0 ? " : rendez " + formatMoney(back) + " au client." : ".");
     return showConfirmDialog(page_, {.title = "Modifier la vente ?", .message = message, .confirmLabel = "Modifier"});
 }
 

@@ -113,7 +113,7 @@ qint64 SaleTotals::tax() const { return taxRate > 0 ? percentOf(net(), taxRate) 
 
 SaleTotals saleFormTotals(const SaleDraft& draft) {
     const qint64 subtotal = subtotalOf(draft.lines);
-    return {subtotal, discountOn(subtotal, draft), draft.hasTax ? vat : 0};
+    return {subtotal, draft.deal ? 0 : discountOn(subtotal, draft), draft.hasTax ? vat : 0};
 }
 
 qint64 amountDueNow(const SaleDraft& draft) {
@@ -121,8 +121,7 @@ qint64 amountDueNow(const SaleDraft& draft) {
 }
 
 qint64 amountGivenBack(const SaleDraft& draft) {
-    const qint64 before = draft.corrected ? draft.corrected->montantPaye : 0;
-    return std::max<qint64>(before - amountPaid(draft).value_or(before), 0);
+    return std::max<qint64>((draft.corrected ? draft.corrected->montantPaye : 0) - amountDueNow(draft), 0);
 }
 
 std::vector<TradeInPhone> tradeInsWithValues(const SaleDraft& draft) {

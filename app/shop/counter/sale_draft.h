@@ -11,7 +11,7 @@ struct SaleDraft {
     BasketLines lines;
     std::optional<TradeInDeal> deal;  // the client then pays its complement, and the lines need no price
     std::optional<ClientModel> client;
-    QString discount, amountPaid;  // as typed; nothing paid means all that is due
+    QString discount, amountPaid;  // as typed; nothing paid means all that is due. An exchange has no discount
     bool isDiscountInPercent = true, hasTax = false;
     std::optional<ModePaiement> method = ModePaiement::especes;  // none while nobody knows how a corrected one was paid
     std::optional<VenteModel> corrected = {};                    // the sale that this one replaces
@@ -49,7 +49,7 @@ struct SaleTotals {
 };
 SaleTotals saleFormTotals(const SaleDraft& draft);
 qint64 amountDueNow(const SaleDraft& draft);
-qint64 amountGivenBack(const SaleDraft& draft);                        // by a correction, of what the client had paid
+qint64 amountGivenBack(const SaleDraft& draft);  // by a correction: what had been paid beyond what is due
 std::vector<TradeInPhone> tradeInsWithValues(const SaleDraft& draft);  // what each phone covers of the total
 
 // A single line without a price costs what was paid and the others don't account for.

@@ -143,7 +143,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
             isOffStock_ && purchasePrice() < 1 ? "Indiquez le prix payé à l’autre vendeur." : "";
         return form_.accepts({{model_, *model_ ? "" : "Choisissez le modèle vendu."},
                               {quantity_, quantity() < 1 ? "Au moins 1." : ""},
-                              {price_, price_.number() || !needsPrice() ? "" : "Indiquez le prix de vente."},
+                              {price_, price() > 0 || !needsPrice() ? "" : "Indiquez le prix de vente."},
                               {purchasePrice_, noPurchasePrice}});
     }
 

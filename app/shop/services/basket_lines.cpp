@@ -26,21 +26,23 @@ qint64 unitsOf(const ProduitModel& product, const BasketLines& lines, auto count
     return units;
 }
 
-// Phones of one model may differ in price, other goods don't.
+// An amount that nobody could type is no price, whatever the service says: the user is asked for one.
+qint64 sensible(qint64 price) { return price < 1 ? 0 : typedNumber(QString::number(price)).value_or(0); }
+
+// Phones of one model may differ in price, other goods don't. A price that was typed holds for the next ones, too, but
+// for those that have one of their own.
 void addUnit(BasketLines& lines, BasketLine unit, const UsualPrices& prices, auto takesIt) {
     giveUsualPrice(unit, prices);
+    const bool isUsual = unit.unitPrice == sensible(prices.value(unit.product.id));
     const auto line = std::ranges::find_if(lines, [&](const BasketLine& line) {
         return line.product.id == unit.product.id && !line.offStock && takesIt(line) &&
-               (line.unitPrice == unit.unitPrice || !unit.product.suiviImei);
+               (line.unitPrice == unit.unitPrice || !unit.product.suiviImei || (isUsual && line.isPriceTyped));
     });
     if (line == lines.end()) return lines.push_back(std::move(unit));
     ++line->quantity;
     line->imeis += unit.imeis;
     line->imeiWaived = unit.imeiWaived;
 }
-
-// An amount that nobody could type is no price, whatever the service says: the user is asked for one.
-qint64 sensible(qint64 price) { return price < 1 ? 0 : typedNumber(QString::number(price)).value_or(0); }
 
 }  // namespace
 
@@ -51,7 +53,7 @@ void changeQuantity(BasketLine& line, int by) {
 
 void giveUsualPrice(BasketLine& line, const UsualPrices& prices) {
     line.unitPrice = sensible(line.unitPrice);
-    if (line.unitPrice < 1) line.unitPrice = sensible(prices.value(line.product.id));
+    if (line.unitPrice < 1 && !line.isPriceTyped) line.unitPrice = sensible(prices.value(line.product.id));
 }
 
 void addLine(BasketLines& lines, BasketLine line, const UsualPrices& prices) {

@@ -8,7 +8,7 @@
 using BasketLines = std::vector<BasketLine>;
 
 void changeQuantity(BasketLine& line, int by);
-void giveUsualPrice(BasketLine& line, const UsualPrices& prices);  // unless it has one
+void giveUsualPrice(BasketLine& line, const UsualPrices& prices);  // unless it has one, or none was typed
 void addLine(BasketLines& lines, BasketLine line, const UsualPrices& prices);
 void addUntrackedProduct(BasketLines& lines, const ProduitModel& product, const UsualPrices& prices);
 

@@ -89,6 +89,17 @@ TEST(Basket, NoPhoneIsSoldAtThePriceOfAnother) {
     EXPECT_EQ(told(lines), "Oriva 12 x1 195000 [B], Oriva 12 x1 180000 [A], Oriva 12 x1 195000 [C]");
 }
 
+TEST(Basket, ATypedPriceHoldsForTheNextPhonesButForThoseWithTheirOwn) {
+    BasketLines lines{{.product = phone, .unitPrice = 180'000, .isPriceTyped = true}};
+    addScannedDevice(lines, {"A00000", phone, {}}, prices);
+    addScannedDevice(lines, {"B00000", phone, 195'000}, prices);
+    addScannedDevice(lines, {"C00000", phone, 150'000}, prices);
+    EXPECT_EQ(told(lines), "Oriva 12 x2 180000 [A B], Oriva 12 x1 150000 [C]");
+    lines = {{.product = phone, .isPriceTyped = true}};
+    giveUsualPrice(lines.front(), prices);
+    EXPECT_EQ(told(lines), "Oriva 12 x1 0 []") << "as it was typed";
+}
+
 TEST(Basket, PickedDevicesShareALineWhenTheyCostTheSame) {
     BasketLines lines;
     addPickedDevices(lines, phone,

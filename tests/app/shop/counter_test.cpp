@@ -152,6 +152,18 @@ TEST(Counter, ABasketIsMixedPricedDiscountedAndPaidInPart) {
     EXPECT_TRUE(app.shows("117 366 F"));
 }
 
+TEST(Counter, APaymentThatIsCancelledLeavesNothingBehind) {
+    CounterApp app;
+    app.tap("Câble USB-C 1 m…");
+    app.press("F2");
+    app.tap("Wave");
+    app.type("Montant reçu", "5000");
+    app.tap("Annuler");
+    app.press("F2");
+    EXPECT_EQ(app.valueOf("Montant reçu"), "2.000");
+    EXPECT_TRUE(app.isSelected("Espèces"));
+}
+
 // Nobody waits for the service: neither the gun nor the finger on F2.
 TEST(Counter, APhoneThatIsStillLookedForIsWaitedFor) {
     CounterApp app;

@@ -59,6 +59,18 @@ TEST(SaleTotals, ThePhonesOfAnExchangeCoverExactlyTheRest) {
     EXPECT_EQ(valuesFor(120'000, 1), std::vector<qint64>{0});
 }
 
+TEST(SaleTotals, MoneyGoesBackOnlyWhereMoreWasPaidThanIsDue) {
+    const auto back = [](qint64 price, const char* paid) {
+        return amountGivenBack(saleWith([&](SaleDraft& sale) {
+            sale.corrected = VenteModel{.montantPaye = 100'000};
+            sale.lines[0].unitPrice = price;
+            sale.amountPaid = paid;
+        }));
+    };
+    EXPECT_EQ(back(100'000, "60.000"), 0) << "the client owes the rest";
+    EXPECT_EQ(back(60'000, ""), 40'000);
+}
+
 TEST(SaleExchange, IsOpenAgainOnceTheGoodsAreOthers) {
     const struct {
         const char* what;
@@ -165,7 +177,7 @@ TEST(SaleRequest, SendsOnlyWhatTheSaleHas) {
         R"({"client_id":3,"lignes":[{"produit_id":9,"quantite":2,"prix_vente_unitaire":2000,"hors_stock":true,)"
         R"("prix_achat_unitaire":900,"fournisseur_nom":"Pape","garantie_type":"hors_ecran","garantie_jours":30}],)"
         R"("montant_paye":1000,"mode_paiement":"orange_money","remise":400,"taux_tva":18.0})");
-    EXPECT_EQ(sent([](SaleDraft& sale) { sale.deal = exchangeFor(30'000); }),
+    EXPECT_EQ(sent([](SaleDraft& sale) { sale.deal = exchangeFor(30'000), sale.discount = "10"; }),
               R"({"lignes":[{"produit_id":7,"quantite":1,"imeis":["490154203237518"]}],)"
               R"("echanges":[{"produit_id":7,"etat":"occasion"}],"complement_echange":30000,)"
               R"("montant_paye":30000,"mode_paiement":"especes"})");
