@@ -1,7 +1,9 @@
 #include <QApplication>
 #include <QTest>
 
+#include "app/core/session.h"
 #include "engine/channels/channel_names.h"
+#include "tests/result_of.h"
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
 
@@ -297,6 +299,24 @@ TEST(Debts, ACancellationHeedsWhatAColleagueHasJustRecorded) {
     app.tap("Annuler la dette");
     EXPECT_TRUE(app.shows("Un règlement vient d’être enregistré : il reste 50 000 F."));
     EXPECT_TRUE(app.shows("Partielle"));
+}
+
+TEST(Debts, ACancellationGoesToNoShopThatIsOpenedMeanwhile) {
+    DebtsApp app{logins::memberOfTwoShops};
+    const auto& shops = app.service.world().shops;
+    resultOf(switchSpace(app.providers(), shops[0].id));
+    app.open("/dettes");
+    app.tap("Awa Diop");
+    app.tap("Annuler la dette");
+    app.waitForAnswers();
+    app.service.forgetRequests();
+    app.service.holdBack("GET /dettes/1");
+    app.tap("Annuler la dette");
+    app.sent("GET /dettes/1");
+    resultOf(switchSpace(app.providers(), shops[1].id));
+    app.service.letGo();
+    EXPECT_TRUE(app.shows("Vous avez changé de compte ou de boutique entre-temps : rien n’a été enregistré."));
+    EXPECT_EQ(app.service.countRequests("POST /dettes"), 0);
 }
 
 TEST(Debts, ADebtIsNotedForAClientWhoIsCreatedOnTheWay) {

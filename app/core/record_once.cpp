@@ -1,0 +1,283 @@
+#include <QScopeGuard>
+#include <set>
+
+#include "app/core/lost_write_search.h"
+#include "app/core/lost_writes.h"
+#include "app/core/unanswered_writes.h"
+#include "app/core/write_once.h"
+
+namespace {
+
+using Records = std::vector<AnyRecord>;
+
+// A record that was sent, for as long as nobody can tell what has become of it.
+struct SentRecord {
+    AnyWrite write;
+    int owner;                              // none: an earlier run
+    UnansweredWrite before;                 // the list, when it was sent
+    std::optional<ApiException> loss = {};  // none while its answer is awaited
+    double latestArrival = 0;               // from then on it can no longer come
+    std::optional<Records> arrived = {};    // all that may be it, once it can't
+};
+using Sent = std::shared_ptr<SentRecord>;
+
+// How the list was before a write, read beforehand. The answer may still be on its way.
+struct Preparation {
+    Promise<UnansweredWrite> list;
+    double begun = uptime();
+};
+
+// What this run knows of the records under one key.
+struct Book {
+    std::vector<Sent> sent;  // oldest first
+    std::set<qint64> known;  // to the user: none of them is taken for what was lost
+    std::shared_ptr<const Preparation> preparation;
+};
+
+// By the keys of their writes.
+using Books = std::map<QString, std::shared_ptr<Book>>;
+const Provider<std::shared_ptr<Books>> booksProvider{[](Ref&) { return std::make_shared<Books>(); }};
+
+std::shared_ptr<Book> bookOf(const Providers& providers, const QString& key) {
+    auto& book = (*providers.read(booksProvider))[key];
+    if (!book) book = std::make_shared<Book>();
+    return book;
+}
+
+// --- Looking for a record
+
+Task<UnansweredWrite> listNow(AnyWrite write) {
+    UnansweredWrite list{0, now()};
+    try {
+        const AnyPage page = co_await write.list(1);
+        for (const AnyRecord& record : page.records) list.latestBefore = std::max(list.latestBefore, record.id);
+        list.countBefore = page.total;
+    } catch (const JsonFailure&) {  // whatever is there then counts as new
+    }
+    co_return list;
+}
+
+// As far as so many pages tell.
+Task<Records> newSince(AnyWrite write, UnansweredWrite before, qint64 mostPages) {
+    const auto isOld = [&before](const AnyRecord& record) { return record.id <= before.latestBefore; };
+    AnyPage page = co_await write.list(1);
+    Records found = page.records;
+    std::erase_if(found, isOld);
+    const qint64 added =
+        before.countBefore ? std::max<qint64>(page.total - *before.countBefore, 0) : qint64(found.size());
+    const bool isAllNew = found.size() == page.records.size();
+    if (!page.isLast && mostPages > 1 && (isAllNew || added > qint64(found.size()))) {
+        found = std::move(page.records);
+        // What was lost a while ago stands at the end of what has come since.
+        const qint64 pagesSince = (added + qint64(found.size()) - 1) / qint64(found.size());
+        const qint64 first = std::max<qint64>(pagesSince - mostPages + 2, 1);
+        for (qint64 read = 1; !page.isLast && read < mostPages; ++read) {
+            page = co_await write.list(first + read);
+            std::ranges::move(page.records, std::back_inserter(found));
+        }
+        std::erase_if(found, isOld);
+        // In a list by name these may be older. The new ones have the highest identifiers.
+        std::ranges::sort(found, std::greater{}, &AnyRecord::id);
+        if (before.countBefore) found.resize(std::min(found.size(), size_t(added)));
+    }
+    co_return found;
+}
+
+// --- Sending a new record
+
+// One press on a form's button.
+class Recording : public std::enable_shared_from_this<Recording> {
+public:
+    Recording(const Providers& providers, AnyWrite write)
+        : providers_{providers}, write_{std::move(write)}, book_{bookOf(providers, write_.key)} {}
+
+    Task<AnyRecord> run() {
+        for (const Sent& lost : lostBefore())
+            if (const auto found = co_await find(lost)) co_return *found;
+
+        const auto sent = std::make_shared<SentRecord>(write_, providers_.owner(), co_await listBefore());
+        last_ = sent.get();
+        book_->sent.push_back(sent);
+        noteOldest();
+        const auto recorded = std::make_shared<std::optional<AnyRecord>>();
+        sent->loss = co_await lossOf(keepResult(write_.send(), recorded));
+        if (!sent->loss) book_->known.insert((*recorded)->id);
+        if (!sent->loss || !sent->loss->isInDoubt) settle(sent);
+        if (!sent->loss) co_return **recorded;
+        const ApiException loss = *sent->loss;
+        if (!loss.isInDoubt) throw loss;
+
+        sent->latestArrival = uptime() + (loss.isDone || loss.statusCode ? 0 : double(lateArrival.count()));
+        if (const auto found = co_await find(sent)) co_return *found;
+        if (!sent->arrived->empty()) co_return co_await run();  // the user wants another one
+        if (loss.mayStillCome) {                                // the next attempt looks again
+            sent->arrived.reset();
+            book_->sent.push_back(sent);
+        }
+        throw withoutEffect(loss);
+    }
+
+    // The user hears of what was lost, and not again when the program starts.
+    void noteTold() const {
+        for (const Sent& each : book_->sent) each->before.isTold = each->loss.has_value();
+        noteOldest();
+    }
+
+private:
+    bool isOfThisForm(const Sent& sent) const {
+        return sent.get() == last_ || (write_.begun && sent->write.begun == write_.begun);
+    }
+
+    // Who writes with the list in sight, as in a conversation, knows what has become of what another form has sent, or
+    // an earlier run of the program.
+    std::vector<Sent> lostBefore() const {
+        const auto earlier = write_.latestBefore ? std::nullopt : unanswered_.takeOfEarlierRun(write_.key);
+        if (earlier) {
+            const auto any = [](const AnyRecord&) { return Likeness::Similar; };
+            book_->sent.insert(book_->sent.begin(),
+                               std::make_shared<SentRecord>(AnyWrite{.likeness = any}, 0, *earlier, notKnownYet()));
+        }
+        std::vector<Sent> lost = book_->sent;
+        for (const Sent& each : lost)  // nobody is answered any more in the name of who has left
+            if (each->owner != providers_.owner()) each->write.list = write_.list;
+        std::erase_if(lost,
+                      [&](const Sent& each) { return !each->loss || (write_.latestBefore && !isOfThisForm(each)); });
+        return lost;
+    }
+
+    // The write isn't sent unless this look is answered.
+    Task<UnansweredWrite> listBefore() const {
+        constexpr double aWhile = 60'000;  // later, colleagues may have recorded much that is like it
+        if (write_.latestBefore) co_return UnansweredWrite{*write_.latestBefore, now()};
+        const auto prepared = std::exchange(book_->preparation, {});  // for one record
+        try {
+            if (prepared && uptime() - prepared->begun < aWhile) co_return co_await prepared->list;
+        } catch (const ApiException&) {  // that look has failed, the next one may not
+        }
+        try {
+            co_return co_await listNow(write_);
+        } catch (const ApiException& failure) {
+            throw beforeSending(failure);
+        }
+    }
+
+    // The program may be ended at any moment. The next run has to know since when something may have arrived.
+    void noteOldest() const {
+        const auto oldest = std::ranges::find_if(book_->sent, [](const Sent& each) { return each->owner; });
+        oldest == book_->sent.end() ? unanswered_.forget(write_.key) : unanswered_.note(write_.key, (*oldest)->before);
+    }
+    void settle(const Sent& sent) const {
+        std::erase(book_->sent, sent);
+        if (book_->sent.empty()) book_->known.clear();
+        noteOldest();
+    }
+
+    // Gives the record if the lost one turns out to be this. Another form's stays in doubt: it may be typed again.
+    Task<std::optional<AnyRecord>> find(Sent lost) {
+        std::optional<AnyRecord> meant;
+        while (!meant) {
+            Records arrived = co_await lookFor(lost);
+            const auto isOther = [this](const AnyRecord& each) { return write_.likeness(each) == Likeness::None; };
+            if (!isOfThisForm(lost)) std::erase_if(arrived, isOther);
+            if (arrived.empty()) break;
+            meant = surelyMeant(arrived, lost);
+            if (!meant) meant = co_await chosen(arrived, lost);
+            for (const AnyRecord& each : arrived) book_->known.insert(each.id);
+        }
+        if (isOfThisForm(lost) || (lost->arrived && unknownOf(*lost->arrived).empty())) settle(lost);
+        co_return meant;
+    }
+
+    // What this form has sent may be there, as long as no look at the service succeeds.
+    Task<Records> lookFor(Sent lost) {
+        if (lost->arrived) co_return unknownOf(*lost->arrived);
+        providers_.set(soughtRecordProvider, write_.key);
+        const auto end = qScopeGuard([this] {
+            providers_.set(soughtRecordProvider, QString{});
+            noteShopDataChange(providers_);  // the screens may show old data
+        });
+        const auto arrived = std::make_shared<std::optional<Records>>();
+        if (const auto failure = co_await lossOf(keepResult(arrivedSince(lost), arrived)))
+            throw isOfThisForm(lost) ? notKnownYet() : beforeSending(*failure);
+        co_return **arrived;
+    }
+
+    // Gives all records that may be the lost one, as soon as one agrees in everything, or it can't arrive any more.
+    Task<Records> arrivedSince(Sent lost) {
+        constexpr qint64 pagesAtLast = 6;
+        const auto likeness = lost->write.likeness;
+        for (Millis pause = 1s;; pause += 1s) {
+            const bool isLast = uptime() >= lost->latestArrival;
+            Records alike = co_await newSince(lost->write, lost->before, isLast ? pagesAtLast : 1);
+            std::erase_if(alike, [&](const AnyRecord& each) { return likeness(each) == Likeness::None; });
+            if (isLast) lost->arrived = alike;
+            alike = unknownOf(std::move(alike));
+            if (isLast || (alike.size() == 1 && likeness(alike.front()) >= Likeness::Equal)) co_return alike;
+            co_await delay(pause);
+        }
+    }
+    Records unknownOf(Records records) const {
+        std::erase_if(records, [this](const AnyRecord& each) { return book_->known.contains(each.id); });
+        return records;
+    }
+
+    // The form may have been changed since the lost write was sent. Not all that it asks for can be read in the record.
+    bool isAsTyped(const AnyRecord& record, const Sent& lost) const {
+        return !isOfThisForm(lost) ||
+               (write_.body == lost->write.body && write_.likeness(record) >= lost->write.likeness(record));
+    }
+
+    std::optional<AnyRecord> surelyMeant(const Records& arrived, const Sent& lost) const {
+        const Likeness proof = lost->loss->isDone ? Likeness::Equal : Likeness::Unmistakable;
+        Records proven = arrived;
+        std::erase_if(proven, [&](const AnyRecord& each) { return write_.likeness(each) < proof; });
+        const bool isSure = isOfThisForm(lost) && proven.size() == 1 && isAsTyped(proven.front(), lost);
+        return isSure ? std::optional{proven.front()} : std::nullopt;
+    }
+
+    // Where a look can't tell, the user does: none for another one.
+    Task<std::optional<AnyRecord>> chosen(Records arrived, Sent lost) {
+        std::vector<ArrivedRecord> told;
+        for (const AnyRecord& record : arrived) told.push_back({write_.text(record), isAsTyped(record, lost)});
+        const auto ask = providers_.read(lostWriteQuestionProvider);
+        const std::optional<int> chosen = ask ? co_await ask(told) : std::nullopt;
+        if (!chosen)
+            throw ApiException::inDoubt(
+                "Rien d’autre n’a été enregistré. Votre saisie est peut-être déjà arrivée : vérifiez la liste.");
+        co_return *chosen < int(arrived.size()) ? std::optional{arrived[*chosen]} : std::nullopt;
+    }
+
+    const Providers providers_;
+    const AnyWrite write_;
+    const std::shared_ptr<Book> book_;
+    const UnansweredWrites unanswered_ = providers_.read(unansweredWritesProvider);
+    const SentRecord* last_ = nullptr;
+};
+
+}  // namespace
+
+const Provider<QString> soughtRecordProvider{[](Ref&) { return QString{}; }};
+
+const Provider<LostWriteQuestion> lostWriteQuestionProvider{[](Ref&) { return LostWriteQuestion{}; }};
+
+Task<void> prepareAnyRecord(Providers providers, AnyWrite write) {
+    const auto preparation = std::make_shared<const Preparation>();
+    bookOf(providers, ownKey(providers, write.key))->preparation = preparation;
+    try {
+        preparation->list.resolve(co_await listNow(write));
+    } catch (...) {
+        preparation->list.reject(std::current_exception());
+        throw;
+    }
+}
+
+Task<AnyRecord> recordAnyOnce(Providers providers, AnyWrite write) {
+    write.key = ownKey(providers, write.key);
+    const auto recording = std::make_shared<Recording>(providers, write);
+    try {
+        co_return co_await recording->run();
+    } catch (const ApiException&) {
+        if (providers.isOwnerHere()) recording->noteTold();
+        throw;
+    }
+}
