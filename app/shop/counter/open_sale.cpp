@@ -18,55 +18,14 @@
 
 namespace {
 
-QStringList typedNumbers(const LineFields& fields) {
-    QStringList numbers;
-    for (const TextControl& field : fields.numbers)
-        if (const QString number = normalizeDeviceIdentifier(field.text()); !number.isEmpty()) numbers += number;
-    return numbers;
-}
-
-// A field that already means the same value keeps its text as it was typed.
-void fillFields(const BasketLine& line, LineFields& fields) {
-    if (typedNumber(fields.price.text()).value_or(0) != line.unitPrice)
-        fields.price.setText(line.unitPrice < 1 ? "" : groupDigitsWithDots(QString::number(line.unitPrice)));
-    if (!line.product.suiviImei) return;
-    constexpr qint64 emptyOnes = 10;  // further fields appear as these are filled
-    const qint64 count = std::min(line.quantity, line.imeis.size() + emptyOnes);
-    fields.numbers.resize(std::min<size_t>(fields.numbers.size(), count));
-    while (std::ssize(fields.numbers) < count)
-        fields.numbers.emplace_back(line.imeis.value(qsizetype(fields.numbers.size())));
-    if (typedNumbers(fields) == line.imeis) return;
-    for (size_t i = 0; i < fields.numbers.size(); ++i) fields.numbers[i].setText(line.imeis.value(qsizetype(i)));
-}
-
-void updateText(const QString& text, const TextControl& field) {
-    if (field.text() != text) field.setText(text);
-}
-
 // No two lines that are ever shown share one.
 quint64 nextKey() {
     static quint64 last = 0;
     return ++last;
 }
 
-void read(const LineFields& fields, BasketLine& line) {
-    const qint64 price = typedNumber(fields.price.text()).value_or(0);
-    line.isPriceTyped |= line.unitPrice != price;
-    line.unitPrice = price;
-    if (line.product.suiviImei) line.imeis = typedNumbers(fields);
-}
-
 bool isNumberMissing(const BasketLine& line) {
     return line.product.suiviImei && !line.offStock && line.imeis.size() < line.quantity;
-}
-
-// Records the sale. When the answer can't be read, the user is warned that it may be recorded all the same.
-Task<VenteModel> recorded(Providers providers, NewSale sale) {
-    try {
-        co_return co_await recordSale(std::move(providers), std::move(sale));
-    } catch (const JsonFailure&) {
-        throw ApiException{"La réponse du serveur est illisible : vérifiez dans vos ventes avant de recommencer."};
-    }
 }
 
 }  // namespace
@@ -193,11 +152,11 @@ Task<void> OpenSale::learnMethod() {
 void OpenSale::showDraft() {
     for (BasketLine& line : draft_.lines) {
         if (!line.key) line.key = nextKey();
-        fillFields(line, fieldsOf(line));
+        fieldsOf(line).show(line);
     }
     keepPayment(draft_);
-    updateText(draft_.discount, discount);
-    updateText(draft_.amountPaid, amountPaid);
+    discount.setText(draft_.discount);
+    amountPaid.setText(draft_.amountPaid);
     rebuild();
 }
 
@@ -233,7 +192,7 @@ void OpenSale::remove(const TradeInPhone& phone) {
 void OpenSale::typed() {
     const QStringList known = numbersIn(draft_.lines);
     changeDraft([this](SaleDraft& draft) {
-        for (BasketLine& line : draft.lines) read(fieldsOf(line), line);
+        for (BasketLine& line : draft.lines) fieldsOf(line).readInto(line);
         draft.isPaymentTyped |= amountPaid.text() != draft.amountPaid;
         draft.discount = discount.text();
         draft.amountPaid = amountPaid.text();
@@ -309,10 +268,11 @@ Task<std::optional<DetailArticleModel>> OpenSale::devicesOf(qint64 product) {
 Task<void> OpenSale::addFromGrid(ProduitModel product) {
     // The focus stays in the grid, unless something is missing.
     const QString added = formatProductLabel(product) + " ajouté à la vente.";
+    const auto isMeant = [id = product.id](const BasketLine& line) { return line.product.id == id; };
     if (!product.suiviImei) {
         add([&](auto& lines, auto& prices) { addUntrackedProduct(lines, product, prices); });
         announce(page_, added);
-        co_return askForMissing(product.id);
+        co_return askForMissing(isMeant);
     }
     const PendingInput phones = form_.pendingAddition();
     const auto devices = co_await devicesOf(product.id);
@@ -321,13 +281,13 @@ Task<void> OpenSale::addFromGrid(ProduitModel product) {
     add([&](auto& lines, auto& prices) { isAdded = addTrackedProductFromGrid(lines, *devices, prices); });
     if (!isAdded) co_return refuseMore(product);
     announce(page_, added);
-    askForMissing(product.id);
+    askForMissing(isMeant);
 }
 
 void OpenSale::refuseMore(const ProduitModel& product) {
     form_.dropPostponed();
-    const bool isInSale =
-        std::ranges::any_of(draft_.lines, [&product](const BasketLine& line) { return line.product.id == product.id; });
+    const auto isIt = [&product](const BasketLine& line) { return line.product.id == product.id; };
+    const bool isInSale = std::ranges::any_of(draft_.lines, isIt);
     const QString label = formatProductLabel(product);
     showToast(page_, {.title = isInSale ? "Tous les " + label + " en stock sont déjà dans la vente."
                                         : label + " : il n’y en a plus en stock.",
@@ -466,26 +426,16 @@ bool OpenSale::askForNumberIn(const QString& refusal) {
 }
 
 // Gives the focus to the first field whose price or number is missing.
-void OpenSale::askForMissing(std::optional<qint64> product) {
+void OpenSale::askForMissing(const std::function<bool(const BasketLine& line)>& isMeant) {
     for (const BasketLine& line : draft_.lines) {
-        if (product.value_or(line.product.id) != line.product.id) continue;
-        const bool needsPrice = !draft_.deal && line.unitPrice < 1;
-        if (needsPrice) return askFor(line, &fieldsOf(line).price);
-        if (isNumberMissing(line)) return askForNumber(line);
+        if (isMeant && !isMeant(line)) continue;
+        const LineFields& fields = fieldsOf(line);
+        if (!draft_.deal && line.unitPrice < 1) return askFor(line, &fields.price);
+        if (!isNumberMissing(line)) continue;
+        const auto isEmpty = [](const TextControl& field) { return field.text().isEmpty(); };
+        const auto empty = std::ranges::find_if(fields.numbers, isEmpty);
+        return askFor(line, empty == fields.numbers.end() ? nullptr : &*empty);
     }
-}
-
-void OpenSale::askForPriceOf(const QString& number) {
-    for (const BasketLine& line : draft_.lines) {
-        const bool isMissing = !draft_.deal && line.unitPrice < 1 && line.imeis.contains(number);
-        if (isMissing) return askFor(line, &fieldsOf(line).price);
-    }
-}
-
-void OpenSale::askForNumber(const BasketLine& line) {
-    const auto& numbers = fieldsOf(line).numbers;
-    const auto empty = std::ranges::find_if(numbers, [](const TextControl& field) { return field.text().isEmpty(); });
-    askFor(line, empty == numbers.end() ? nullptr : &*empty);
 }
 
 void OpenSale::askFor(const BasketLine& line, const TextControl* field) {
@@ -604,5 +554,5 @@ Task<VenteModel> OpenSale::send(NewSale sale) {
                            formatMoney(now->montantPaye) +
                            " en tout. Vérifiez le montant payé et son mode de paiement, puis enregistrez."};
     }
-    co_return co_await recorded(providers_, sale);
+    co_return co_await recordSale(providers_, sale);
 }

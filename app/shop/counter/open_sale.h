@@ -2,6 +2,7 @@
 
 #include "app/core/openers.h"
 #include "app/kit/form.h"
+#include "app/shop/counter/line_fields.h"
 #include "app/shop/counter/payment_choice.h"
 #include "app/shop/counter/sale_draft.h"
 #include "app/shop/counter/sale_line_editor.h"
@@ -18,13 +19,6 @@ struct SaleInProgress {
     std::function<void(OpenSale& next, const VenteModel& recorded)> onRecorded;
     class State;
     static OpenedPart open();
-};
-
-// The fields of a line.
-struct LineFields {
-    TextControl price;
-    std::vector<TextControl> numbers = {};  // of its units, where each has one
-    std::optional<bool> isOpen = {};        // as the user left it
 };
 
 // One sale, from its first article until it is recorded or given up. It owns its fields, what is looked up for it, the
@@ -86,8 +80,8 @@ public:
     void addScanned(const StockDeviceMatch& device);
     // A phone that came into stock without its number, that of `line` if it waits; false when none does.
     bool nameUnnumbered(const QString& number, quint64 line);
-    quint64 lineInHand() const;                 // whose numbers are typed; 0 for none
-    void askForPriceOf(const QString& number);  // if it has none
+    quint64 lineInHand() const;  // whose numbers are typed; 0 for none
+    void askForMissing(const std::function<bool(const BasketLine& line)>& isMeant = {});  // price or number
 
     // --- its end
     void checkOut();  // asks for the money, then records it
@@ -103,9 +97,7 @@ private:
     Task<void> lookUpTyped(QString number);
     Task<void> giveUp(SaleDraft next);
 
-    void askForMissing(std::optional<qint64> product = {});  // in any line, or this one's
     bool askForNumberIn(const QString& refusal);
-    void askForNumber(const BasketLine& line);
     void askFor(const BasketLine& line, const TextControl* field);
     bool refuses(const QString& refusal);
 

@@ -83,7 +83,8 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
             .fields = {Column{.gap = gap12, .children = {amount(themeOf(context)), methods(), amountField()}}},
             .actions = {
                 {.label = "Annuler", .look = ButtonLook::Outline, .onTap = [context] { closeOverlay(context); }},
-                {.label = "Confirmer · " + formatMoney(std::min(received(), due())), .onTap = actionIf(!isBlocked(), done)}}};
+                {.label = "Confirmer · " + formatMoney(std::min(received(), due())),
+                 .onTap = actionIf(!isBlocked(), done)}}};
         // A scanned number must not end up in the field for the amount.
         const auto refuseScan = [context](const QString&) {
             showToast(context, {.title = "Terminez l’encaissement avant de scanner.", .isFailure = true});

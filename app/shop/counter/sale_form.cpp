@@ -6,6 +6,7 @@
 #include "app/kit/code_scan.h"
 #include "app/kit/collapsible.h"
 #include "app/kit/landmark.h"
+#include "app/kit/loading_effects.h"
 #include "app/kit/screen.h"
 #include "app/kit/text_fields.h"
 #include "app/shop/counter/discount_and_tax.h"
@@ -43,6 +44,10 @@ View devices(OpenSale& sale, bool isWide) {
     for (const BasketLine& line : sale.draft().lines)
         devices.children.push_back(
             keyed(line.key, SaleLineCard{&sale, line, sale.draft().deal.has_value(), sale.marksMissingPrices()}));
+    // The first phone has its room from the scan on.
+    constexpr double cardHeight = 217;
+    if (sale.draft().lines.empty() && !sale.phones.onTheirWay().empty())
+        devices.children.push_back(CardSkeleton{cardHeight});
     const View inStock = InStockModelPanel{.onPick = [&sale](const auto& article) { sale.pickFromStock(article); },
                                            .search = sale.stockSearch};
     const char* choose = "Choisir dans le stock";

@@ -71,7 +71,10 @@ Task<void> ScannedPhones::lookUp(QString number, quint64 line, std::optional<Tas
     }
     tell(outcome);
     // A phone without a usual price is asked for it, unless somebody types already.
-    if (field.hasFocus() && field.text().isEmpty()) sale->askForPriceOf(number);
+    const auto isUnpriced = [&number](const BasketLine& line) {
+        return line.unitPrice < 1 && line.imeis.contains(number);
+    };
+    if (field.hasFocus() && field.text().isEmpty()) sale->askForMissing(isUnpriced);
 }
 
 // The next scan replaces the number in the field. Where another one stands there or is on its way, a notice tells why.

@@ -184,7 +184,7 @@ View DeviceMarginNote::build(Context& context) const {
 View DeviceConditionSummary::build(Context& context) const {
     if (line.offStock || line.imeis.isEmpty()) return {};
     const auto& stock = context.watch(articleDetailProvider, line.product.id);
-    if (!stock.hasData()) return {};
+    if (!stock.hasData()) return Box{.height = themeOf(context).controlHeight - 8};  // nothing moves when it comes
     const std::vector<AppareilModel> devices = devicesOnLine(*stock, line.imeis);
     if (devices.empty()) return {};
     QStringList known;
