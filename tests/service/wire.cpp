@@ -173,7 +173,7 @@ Json deviceJson(const Device& device) {
             {"defauts", device.defects},
             {"photo", orNull(device.photo)},
             {"statut", device.state},
-            {"prix_achat", device.cost},
+            {"prix_achat", device.cost ? Json(device.cost) : Json()},
             {"prix_vente", device.price},
             {"date_entree", moment(device.entered)},
             {"notes", nullptr}};

@@ -23,10 +23,14 @@ Task<VerificationImeiModel> checkImei(Providers providers, QString number) {
     return ApiClient{providers}.get<VerificationImeiModel>("/imeis/verifier", {{"numero", number}});
 }
 
+bool isKeptAside(const QString& status) { return status == u"sav" || status == u"perdu" || status == u"retourne"; }
+
 QString whyNotForSale(const QString& status) {
     if (status == u"sav") return "Ce téléphone est en réparation : remettez-le en stock avant de le vendre.";
     if (status == u"reserve") return "Ce téléphone est réservé : il ne peut pas être vendu.";
-    if (status == u"perdu") return "Vous avez déclaré ce téléphone perdu : il ne peut plus être vendu.";
+    if (status == u"perdu") return "Ce téléphone est déclaré perdu : remettez-le en stock avant de le vendre.";
+    if (status == u"retourne")
+        return "Ce téléphone a été rendu par un client : remettez-le en stock avant de le vendre.";
     return status == u"vendu" ? "Vous avez déjà vendu ce téléphone." : "";
 }
 
@@ -85,6 +89,8 @@ Task<QString> imeiIntakeBlocker(Providers providers, QString number, IsWanted is
     if (known && known->isHeldByAnotherSeller())
         co_return QString{
             "Dans le stock d’un autre vendeur Tolvi : il doit vous le vendre ou le transférer dans Tolvi."};
+    const bool isKept = known && known->detenteur && isKeptAside(known->statut.value_or(QString{}));
+    if (isKept) co_return QString{"Vous l’avez déjà : remettez-le en stock sur sa fiche."};
     co_return known && known->isInOwnStock() ? QString{"Déjà dans votre stock."} : QString{};
 }
 

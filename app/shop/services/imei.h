@@ -11,6 +11,7 @@ struct PhoneForSale {
     QString refusal;  // another seller has it, or it was sold here before
 };
 QString whyNotForSale(const QString& status);  // for a device of the shop's own; empty when it may be sold
+bool isKeptAside(const QString& status);       // in repair, lost or given back: until it is put back into stock
 Task<PhoneForSale> findPhoneForSale(Providers providers, QString number);
 
 // Numbers that are typed or scanned into a form are looked up two at a time. One that isn't wanted any more when its

@@ -154,7 +154,7 @@ class DeviceCard::State final : public ViewState<DeviceCard> {
             .children = {buttonRow({button("Modifier", "pencil", Outline, [this] { start(edit()); }),
                                     button("État", "clipboard-check", Outline, [this] { start(tellState()); })}),
                          buttonRow({button("Réparation", "wrench", Outline, [this] { start(addRepair()); }),
-                                    device_.statut == u"sav" ? comeBack : repair}),
+                                    isKeptAside(device_.statut) ? comeBack : repair}),
                          buttonRow({button("Perdu", "circle-x", DestructiveGhost, remove(declareLost)),
                                     button("Supprimer", "trash-2", DestructiveGhost, remove(deletion))}),
                          why}};

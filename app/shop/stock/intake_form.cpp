@@ -110,7 +110,6 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
 
     void remove(const Line& line) {
         std::erase(lines_, Line{line});
-        problem_.clear();
         judgeNumbers();
         rebuild();
     }
@@ -123,8 +122,9 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     // --- numbers
 
     void numberChanged(const DeviceRow& row) {
-        if (!std::exchange(problem_, {}).isEmpty()) rebuild();
+        for (const Line& line : lines_) line->problem.clear();
         judgeNumbers();
+        rebuild();
         if (const QString number = row->cleanNumber(); isValidImei(number)) start(checkNumber(row, number));
     }
 
@@ -284,7 +284,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     }
 
     void refuse(const Line& line, const QString& message) {
-        problem_ = formatIntakeError(line, message);
+        line->problem = message;
         reopen(line);
     }
 
@@ -338,7 +338,6 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     }
 
     bool isAccepted() {
-        problem_.clear();
         for (const Line& line : lines_) line->forgetRefusals();
         judgeNumbers();
         for (const Line& line : lines_)
@@ -462,7 +461,8 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
 
     // Also tells the refusals of fields that are out of sight.
     QString problem() const {
-        if (!problem_.isEmpty()) return problem_;
+        for (const Line& line : lines_)
+            if (!line->problem.isEmpty()) return formatIntakeError(line, line->problem);
         for (const Line& line : lines_)
             if (!line->form.error().isEmpty()) return formatIntakeError(line, line->form.error());
         return form_.error();
@@ -555,7 +555,6 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     int waiting_ = 0;             // the number of entries that wait for a connection
     qint64 counted_ = 0;          // the model that is counted
     std::vector<qint64> counts_;  // of it: when its count began, as the user was told since, and what was sent
-    QString problem_;
     FormState form_{[this] { rebuild(); }};
     const FormText reason_{form_, "motif"}, supplier_{form_, "tiers_nom"};
     const FormChoice<std::optional<ClientModel>> client_{form_, "client_id"};

@@ -320,6 +320,7 @@ StockIntakeLine::Row StockIntakeLine::rowOfDeclared(int index) const {
 }
 
 void StockIntakeLine::forgetRefusals() {
+    problem.clear();
     form.forgetErrors();
     for (const Row& row : rows_) row->saveRefusal.clear();
 }

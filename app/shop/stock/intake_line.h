@@ -39,6 +39,7 @@ public:
     const FormText scanned{form, "numero"};  // the number its model is to be recognised by
     TypedCondition condition{form};
     const FormChoice<std::optional<QString>> colour{form, "couleur"}, simType{form, "type_sim"};
+    QString problem;  // why it wasn't saved
     bool isCollapsed = false;
     bool isForPhones = false;  // as far as is known before a model is chosen
 

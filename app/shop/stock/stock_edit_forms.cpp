@@ -119,9 +119,8 @@ class RepairCostForm::State : public ViewState<RepairCostForm> {
     // another one.
     Task<AppareilModel> addRepair() {
         const AppareilModel now = co_await deviceNow(providers(), view().stock, view().product.id, view().device);
-        if (!now.prixAchat)
-            throw ApiException{"Le prix d’achat de cet appareil n’est pas connu : il doit être indiqué d’abord."};
-        const auto before = costSent_ && now.prixAchat == costSent_ ? costBefore_ : now.prixAchat;
+        const std::optional<qint64> cost = now.prixAchat.value_or(0);
+        const auto before = costSent_ && cost == costSent_ ? costBefore_ : cost;
         const auto known = std::exchange(costBefore_, before);
         if (costSent_ && known != before) {
             costSent_.reset();

@@ -389,7 +389,7 @@ TEST(Counter, APhoneThatCantBeSoldIsToldApart) {
         {elsewhere.imei,
          "Ce téléphone est dans le stock d’un autre vendeur Tolvi : demandez-lui de vous le transférer."},
         {away[1].imei, "Ce téléphone est en réparation : remettez-le en stock avant de le vendre."},
-        {away[2].imei, "Vous avez déclaré ce téléphone perdu : il ne peut plus être vendu."},
+        {away[2].imei, "Ce téléphone est déclaré perdu : remettez-le en stock avant de le vendre."},
         {"49015420323751", "Un IMEI compte 15 chiffres — celui-ci en a 14."},
         {"490154203237519", "Ce numéro est mal lu : sa clé de contrôle ne tombe pas juste."},
         {"490154203237518", "Ce téléphone n’est pas dans votre stock."}};

@@ -144,14 +144,8 @@ TEST(DeviceCard, DoesNotLoseADeviceThatAColleagueHasSold) {
     EXPECT_EQ(app.device.state, "vendu");
 }
 
-TEST(DeviceCard, ALostDeviceIsFoundAgainAndCanBeDeleted) {
+TEST(DeviceCard, ALostDeviceCanBeDeleted) {
     DeviceApp app;
-    app.device.state = "perdu";
-    app.openCard();
-    app.tap("En SAV");
-    app.tap("Envoyer en SAV");
-    EXPECT_TRUE(app.shows("Appareil envoyé en SAV."));
-    EXPECT_EQ(app.device.state, "sav");
     app.device.state = "perdu";
     app.openCard();
     app.tap("Supprimer");
@@ -160,18 +154,23 @@ TEST(DeviceCard, ALostDeviceIsFoundAgainAndCanBeDeleted) {
     EXPECT_EQ(app.service.countRequests("DELETE"), 1);
 }
 
-TEST(DeviceCard, BringsADeviceBackFromItsRepair) {
-    DeviceApp app;
-    app.device.state = "sav";
-    app.openCard();
-    EXPECT_TRUE(app.shows("En réparation"));
-    EXPECT_FALSE(app.isEnabled("Vendre celui-ci"));
-    EXPECT_TRUE(app.shows("Ce téléphone est en réparation : remettez-le en stock avant de le vendre."));
-    app.tap("Remettre en stock");
-    EXPECT_TRUE(app.shows("Appareil remis en stock."));
-    EXPECT_TRUE(app.isEnabled("Vendre celui-ci"));
-    EXPECT_TRUE(app.shows("En SAV"));
-    EXPECT_EQ(app.device.state, "en_stock");
+TEST(DeviceCard, PutsADeviceBackIntoStock) {
+    const std::pair<const char*, const char*> cases[]{
+        {"sav", "Ce téléphone est en réparation : remettez-le en stock avant de le vendre."},
+        {"perdu", "Ce téléphone est déclaré perdu : remettez-le en stock avant de le vendre."},
+        {"retourne", "Ce téléphone a été rendu par un client : remettez-le en stock avant de le vendre."}};
+    for (const auto& [state, reason] : cases) {
+        DeviceApp app;
+        app.device.state = state;
+        app.openCard();
+        EXPECT_FALSE(app.isEnabled("Vendre celui-ci"));
+        EXPECT_TRUE(app.shows(reason));
+        app.tap("Remettre en stock");
+        EXPECT_TRUE(app.shows("Appareil remis en stock."));
+        EXPECT_TRUE(app.isEnabled("Vendre celui-ci"));
+        EXPECT_TRUE(app.shows("En SAV"));
+        EXPECT_EQ(app.device.state, "en_stock");
+    }
 }
 
 // --- "/imei"

@@ -91,6 +91,9 @@ TEST(StockIntake, AWrongNumberIsRefusedOnItsRowAndTheOthersStay) {
     app.tap("Un autre");
     app.type(inStock);
     EXPECT_TRUE(app.shows("Déjà dans votre stock."));
+    app.device("en_stock").state = "perdu";
+    app.type("Appareil 3 sur 3", inStock);
+    EXPECT_TRUE(app.shows("Vous l’avez déjà : remettez-le en stock sur sa fiche."));
     app.tap("Un autre");
     app.type(good);
     EXPECT_TRUE(app.shows("Ce numéro est saisi deux fois."));
@@ -99,7 +102,7 @@ TEST(StockIntake, AWrongNumberIsRefusedOnItsRowAndTheOthersStay) {
     app.scan(other);  // replaces it
     EXPECT_TRUE(app.hides("Appareil 2 : Ce numéro est mal lu…"));
     app.tap("Enregistrer l’entrée");
-    EXPECT_TRUE(app.shows("Appareil 3 : Déjà dans votre stock."));
+    EXPECT_TRUE(app.shows("Appareil 3 : Vous l’avez déjà…"));
     EXPECT_EQ(app.service.countRequests("POST /stocks"), 0);
     app.tap("Retirer l’appareil 4");
     app.tap("Retirer l’appareil 3");
@@ -416,7 +419,10 @@ TEST(StockIntake, PhonesEnterWithoutTheirNumbersWhenThereIsNoTime) {
     app.openForm({.product = app.product("Kalyo K15")});
     app.type("Quantité", "4");
     app.type("Appareil 2 sur 4", app.newNumber("Kalyo K15", 1));
+    app.tap("Enregistrer l’entrée");
+    EXPECT_TRUE(app.shows("Appareil 1 : Scannez ou tapez le numéro…"));
     app.tap("Compléter les IMEI plus tard");
+    EXPECT_TRUE(app.hides("Appareil 1 : Scannez ou tapez le numéro…"));
     EXPECT_TRUE(app.shows("3 sans numéro"));
     app.scan(app.newNumber("Kalyo K15", 2));  // there is time for one more
     EXPECT_TRUE(app.shows("2 sans numéro"));

@@ -281,6 +281,17 @@ TEST(StockedDevice, CostsMoreAfterItsRepair) {
     EXPECT_EQ(app.known().cost, cost + 15'000);
 }
 
+TEST(StockedDevice, CostsItsRepairWhereNoPriceWasKnown) {
+    DeviceFormsApp app;
+    app.known().cost = 0;
+    app.shown.prixAchat.reset();
+    start(keep(openRepairCostForm(app.page, app.depot, app.detail.produit, app.shown), &app.changed));
+    app.type("Coût de la réparation (FCFA)", "15000");
+    app.press("Return");
+    EXPECT_TRUE(app.waitUntil([&] { return app.changed.has_value(); }));
+    EXPECT_EQ(app.known().cost, 15'000);
+}
+
 TEST(StockedDevice, IsPutRightWithoutTouchingWhatWasLeftAlone) {
     DeviceFormsApp app;
     start(keep(openDeviceEditForm(app.page, app.depot, app.detail.produit, app.shown), &app.changed));
