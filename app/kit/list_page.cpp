@@ -289,6 +289,7 @@ class ListPage::State : public ViewState<ListPage> {
         if (isSearchingFurther() && !paging.isLoading && paging.error.isEmpty()) afterFrame(paging.onMore);
 
         if (!view().rows.source.state.isLoading) {
+            if (!last_ || isNarrowedOtherwise(*last_, view())) ++asked_;
             last_ = view();
             wait_.stop();
         } else if (last_ && !wait_.isRunning()) {
@@ -327,8 +328,9 @@ class ListPage::State : public ViewState<ListPage> {
 
     View build(Context& context) override {
         if (isWideLayout(context))
-            return Measured{
-                [page = shown(), scroll = scroll_](Context&, QSizeF room) { return widePage(page, scroll, room); }};
+            return Provide<RowsAsked>{{asked_}, Measured{[page = shown(), scroll = scroll_](Context&, QSizeF room) {
+                                          return widePage(page, scroll, room);
+                                      }}};
         const auto& [label, onTap, firstLabel] = view().add;
         std::vector<Action> actions = view().otherActions;
         if (onTap) actions.insert(actions.begin(), {label, "plus", onTap});
@@ -344,6 +346,7 @@ class ListPage::State : public ViewState<ListPage> {
     } further_;
     ScrollControl scroll_;
     Timer wait_;
+    int asked_ = 0;  // for something else, so far
 };
 OpenedPart ListPage::open() { return openState<ListPage>(); }
 

@@ -304,5 +304,9 @@ ListRows rowsOf(const Context& page, const Listed<Record>& list, const std::type
     return {.source = list.source,
             .count = int(records->size()),
             .table = table && isWideLayout(page) ? table(page, records) : View{},
-            .row = [page, records, row](int index) { return row(page, (*records)[index]); }};
+            .row = [page, records, row](int index) -> View {
+                const Record& record = (*records)[index];
+                if constexpr (requires { quint64(record.id); }) return keyed(quint64(record.id), row(page, record));
+                return row(page, record);
+            }};
 }

@@ -370,19 +370,63 @@ public:
 private:
     void shown(const LazyColumn* previous) override {
         if (previous && previous->gap != view().gap) layoutChanged();
-        if (previous) followRows(view().count - previous->count);
-        heights_.resize(view().count, unknown);
+        const int before = int(heights_.size());
+        keepGone();
+        if (previous) followRows(count() - before);
+        showAnew();
+        if (previous && before != count()) layoutChanged();
+    }
+    void showAnew() {
+        heights_.resize(count(), unknown);
         widest_ = 0;
         rows_.clear();
-        showRange(std::min(first_, view().count), std::min(end_, view().count));
-        if (previous && previous->count != view().count) layoutChanged();
+        showRange(std::min(first_, count()), std::min(end_, count()));
     }
 
+    int count() const { return view().count + int(gone_.size()); }
+    int goneBefore(int index) const { return int(std::distance(gone_.begin(), gone_.lower_bound(index))); }
+
     View rowAt(int index) const {
+        if (const auto gone = gone_.find(index); gone != gone_.end()) return gone->second;
+        return presentRow(index - goneBefore(index));
+    }
+    View presentRow(int index) const {
         View row;
         attempt([&] { row = view().row(index); });
         return row.isKeyed() ? row : keyed(index, row);
     }
+
+    // --- rows that have gone
+
+    // One at a time goes from between the others. Where more is different, it is another list.
+    void keepGone() {
+        const int asked = inherited<RowsAsked>().number;
+        const bool isSameList = std::exchange(asked_, asked) == asked && asked > 0;
+        const auto known = std::exchange(gone_, {});
+        if (!isSameList || view().count == 0 || !view().row(0).isKeyed() || !isPointedAt()) return;
+        auto gone = known;
+        int next = first_ - int(std::distance(known.begin(), known.lower_bound(first_)));
+        for (int i = first_; i < first_ + int(rows_.size()); ++i) {
+            if (known.contains(i)) continue;
+            if (next < view().count && presentRow(next).isSameKind(rows_[i - first_]))
+                ++next;
+            else
+                gone.emplace(i, keyed(QString{"gone %1"}.arg(++lastGone_),
+                                      Layer{.opacity = 0.4, .takesInput = false, .child = rows_[i - first_]}));
+        }
+        if (gone.size() > known.size() + 1) return;
+        gone_ = std::move(gone);
+        if (!gone_.empty()) pointing_ = every(200ms, [this] { letGo(); });
+    }
+    void letGo() {
+        if (isPointedAt()) return;
+        pointing_.stop();
+        for (const auto& [index, row] : gone_ | std::views::reverse) heights_.erase(heights_.begin() + index);
+        gone_.clear();
+        showAnew();
+        layoutChanged();
+    }
+    bool isPointedAt() const { return boundsInWindow().contains(stage().mapFromGlobal(QCursor::pos())); }
 
     // Of the rows that were added, some may stand before those shown.
     void followRows(int added) {
@@ -464,7 +508,7 @@ private:
         return top;
     }
 
-    double length() const { return std::max(0.0, topOf(view().count) - view().gap); }
+    double length() const { return std::max(0.0, topOf(count()) - view().gap); }
 
     // Indexes of the rows within the nearest scrolled window, and `margin` pixels around it.
     std::pair<int, int> rangeInSight(double margin) {
@@ -472,9 +516,9 @@ private:
         const double usual = usualHeight();
         int first = 0;
         double top = 0;
-        while (first < view().count && top + step(first, usual) <= sight.top()) top += step(first++, usual);
+        while (first < count() && top + step(first, usual) <= sight.top()) top += step(first++, usual);
         int end = first;
-        while (end < view().count && top < sight.bottom()) top += step(end++, usual);
+        while (end < count() && top < sight.bottom()) top += step(end++, usual);
         return {first, end};
     }
 
@@ -488,7 +532,10 @@ private:
     static constexpr double unknown = -1;  // not measured yet
     static constexpr double ahead = 240;   // built beyond the edges, so that a small step builds nothing
     std::vector<double> heights_;
-    std::vector<View> rows_;  // those built, from `first_`
+    std::vector<View> rows_;    // those built, from `first_`
+    std::map<int, View> gone_;  // by where they stand
+    Timer pointing_;
+    int asked_ = 0, lastGone_ = 0;
     int first_ = 0, end_ = 0;
     double widest_ = 0;  // of those built so far
     bool hasWidth_ = false;

@@ -44,6 +44,13 @@ struct LazyColumn {
     static OpenedPart open();
 };
 
+// Provided around rows: what they were asked for by. As long as it is the same, a row that goes from a LazyColumn keeps
+// its place, faded and out of reach, until the pointer has left the others. Whoever clicks there again hits none of them.
+struct RowsAsked {
+    int number = 0;  // without one they go at once
+    bool operator==(const RowsAsked&) const = default;
+};
+
 // Within a Scroll: the head stays at the top for as long as the body below it is in sight.
 struct StickyHeader {
     View head, body;

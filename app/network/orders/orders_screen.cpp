@@ -139,11 +139,11 @@ View tablesByDay(const Context& page, const SharedRecords<CommandeModel>& orders
         if (days.empty() || days.back().first != day) days.push_back({day, {}});
         days.back().second.push_back(order);
     }
-    Column tables{.gap = gap16};
-    for (const auto& [day, own] : days)
-        tables.children.push_back(Column{
-            .gap = gap8, .children = {SectionCaption{day}, dayTable(page, own, direction, tables.children.empty())}});
-    return tables;
+    return LazyColumn{.count = int(days.size()), .gap = gap16, .row = [=](int index) {
+                          const auto& [day, own] = days[index];
+                          const View table = dayTable(page, own, direction, index == 0);
+                          return keyed(day, Column{.gap = gap8, .children = {SectionCaption{day}, table}});
+                      }};
 }
 
 // --- the rows of a narrow one

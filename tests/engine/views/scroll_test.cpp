@@ -248,3 +248,38 @@ TEST(Scroll, AListSqueezedToAFewPixelsComesToRest) {
         EXPECT_EQ(rowsBuilt, before);
     }
 }
+
+TEST(LazyColumn, KeepsTheOthersInTheirPlaceWhileARowGoesUnderThePointer) {
+    QStringList settled;
+    const auto list = [&settled](const std::vector<int>& debts, int asked) {
+        const auto row = [&settled, debts](int i) {
+            const QString name = QString{"Régler %1"}.arg(debts[i]);
+            return keyed(quint64(debts[i] + 1),
+                         Tap{.onTap = [&settled, name] { settled << name; }, .child = Text{name}});
+        };
+        return Provide<RowsAsked>{{asked}, Scroll{.child = LazyColumn{.count = int(debts.size()), .row = row}}};
+    };
+    ManualClock clock;
+    TestApp app{list({1, 2, 3, 4}, 1), {}, {300, 400}};
+    const auto click = [&app](QPoint at) {
+        QTest::mouseClick(app.stage().windowHandle(), Qt::LeftButton, {}, at);
+        app.press("Shift");
+    };
+    const QPoint second{20, 30};
+    QCursor::setPos(app.stage().mapToGlobal(second));
+    click(second);
+    ASSERT_EQ(settled, QStringList{"Régler 2"});
+    app.show(list({1, 3, 4}, 1));
+    clock.advance(2s);
+    click(second);
+    EXPECT_EQ(settled.size(), 1) << "the next one hasn't come there";
+    QCursor::setPos(app.stage().mapToGlobal(QPoint{-50, -50}));
+    clock.advance(1s);
+    EXPECT_TRUE(app.hides("Régler 2"));
+    click(second);
+    EXPECT_EQ(settled.last(), "Régler 3");
+
+    QCursor::setPos(app.stage().mapToGlobal(second));
+    app.show(list({1, 4}, 2));
+    EXPECT_TRUE(app.hides("Régler 3")) << "another search";
+}
