@@ -50,22 +50,30 @@ View head(const Context& context, const ConversationScreen& screen, const Conver
                      .children = {back, portrait, Expanded{texts}, ConversationMenuButton{screen.id, screen.onLeave}}}};
 }
 
-// The listing that the conversation is about.
-View listingBanner(const Context& context, const PublicationModel& listing,
-                   const std::optional<InterlocuteurModel>& partner) {
+// The listing that the conversation is about. The list of conversations tells that there is one: it has its room from
+// the start.
+View listingBanner(const Context& context, qint64 id, const ConversationDetail& detail) {
+    constexpr double photoSize = 44;
     const Theme& theme = themeOf(context);
+    if (!detail.listing) {
+        const auto listed = listedConversation(context, id);
+        const bool isAwaited = listed && listed->publication && context.read(conversationDetailProvider, id).isLoading;
+        return isAwaited ? View{Box{.height = photoSize + 2 * gap8, .fill = theme.muted}} : View{};
+    }
+    const PublicationModel& listing = *detail.listing;
     const QColor ink = isSoldOut(listing) ? theme.mutedText : theme.accent;
     const View texts =
         Column{.children = {Text{listing.titre, {.weight = 500, .maxLines = 1}},
                             Text{joinKnown({priceText(listing), isSoldOut(listing) ? "Épuisé" : "", townOf(listing)}),
                                  {.size = theme.text.small, .weight = 600, .color = ink, .maxLines = 1}}}};
-    const View photo =
-        NetworkPhoto{.path = coverOf(listing), .width = 44, .height = 44, .radius = 6, .emptyIcon = "smartphone"};
+    const View photo = NetworkPhoto{
+        .path = coverOf(listing), .width = photoSize, .height = photoSize, .radius = 6, .emptyIcon = "smartphone"};
     const AppButton orderButton{
         .label = "Commander", .look = ButtonLook::Outline, .size = ButtonSize::Small, .onTap = [context, listing] {
             start(orderListing(context, listing));
         }};
-    const bool canOrder = partner && isBy(listing, partner->id) && context.watch(readerProvider).canOrder(listing);
+    const bool canOrder =
+        detail.partner && isBy(listing, detail.partner->id) && context.watch(readerProvider).canOrder(listing);
     const View atEnd = canOrder ? View{orderButton} : Icon{"chevron-right", 16, theme.mutedText};
     const View row =
         Box{.padding = {gap16, gap8}, .child = Row{.gap = gap12, .children = {photo, Expanded{texts}, atEnd}}};
@@ -100,8 +108,7 @@ class ConversationScreen::State final : public ViewState<ConversationScreen> {
                                                   : "Proposez votre prix ou posez votre question : tout ce qui se dit "
                                                     "ici reste tracé.";
         const View content =
-            Column{.children = {head(context, view(), detail),
-                                detail.listing ? listingBanner(context, *detail.listing, detail.partner) : View{},
+            Column{.children = {head(context, view(), detail), listingBanner(context, id, detail),
                                 Expanded{MessageThread{id, invitation, thread_, firstSent}},
                                 MessageComposer{.conversation = id,
                                                 .quickReplies = detail.isSupport ? supportQuestions : QStringList{},
