@@ -79,7 +79,7 @@ class ChangeCodeScreen::State final : public ViewState<ChangeCodeScreen> {
         if (!co_await change_.save(providers()) || !isShown()) co_return;
         showToast(context(), {"Code secret modifié.", "Vos autres appareils devront se reconnecter."});
         if (canPop(context())) co_return popPage(context());
-        navigateTo(providers(), dashboardPath);
+        if (isInFront(context())) navigateTo(providers(), dashboardPath);
     }
 
     View build(Context& context) override {

@@ -160,7 +160,7 @@ class ProfileEditScreen::State final : public ViewState<ProfileEditScreen> {
     Task<void> save() {
         if (!co_await form_.save(context()) || !isShown()) co_return;
         if (canPop(context())) co_return popPage(context());
-        navigateTo(providers(), dashboardPath);
+        if (isInFront(context())) navigateTo(providers(), dashboardPath);
     }
 
     View picture() {

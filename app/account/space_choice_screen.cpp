@@ -5,6 +5,7 @@
 #include "app/frame/sign_out.h"
 #include "app/kit/avatars.h"
 #include "app/kit/screen.h"
+#include "engine/views/awaited.h"
 
 namespace {
 
@@ -65,25 +66,28 @@ class SpaceChoiceScreen::State final : public ViewState<SpaceChoiceScreen> {
         return std::pair{providers().read(currentUserProvider), providers().read(currentShopProvider)};
     }
 
+    // Whoever chooses again meanwhile means the other shop.
     Task<void> enter(qint64 shop) {
-        if (opening_) co_return;
+        if (opening_ == shop) co_return;
         opening_ = shop;
         const auto before = userAndShop();
         rebuild();
+        Awaited entry{context()};
         QString failure;
         try {
-            co_await switchSpace(providers(), shop, [this] { return isUppermost(context()); });
+            co_await switchSpace(providers(), shop, [&entry] { return entry.isWanted(); });
         } catch (...) {
             failure = failureMessage(std::current_exception(), "Pas de réseau : réessayez dans un instant.");
         }
-        const bool isHere = isUppermost(context());
-        if (isHere && failure.isEmpty()) co_return navigateTo(providers(), dashboardPath);
+        if (opening_ != shop) co_return;
         opening_.reset();
         if (isShown()) rebuild();
-        if (isHere) co_return showToast(context(), {.title = failure, .isFailure = true});
-        // Whoever has opened another page stays in its shop, and may think otherwise.
+        if (entry.isWanted() && !failure.isEmpty())
+            co_return showToast(context(), {.title = failure, .isFailure = true});
+        if (entry.arrives()) co_return navigateTo(providers(), dashboardPath);
+        // Whoever has turned to something else stays in its shop, and may think otherwise.
         const Toast told{.title = "Vous n’avez pas changé de boutique.",
-                         .description = "Une autre page a été ouverte avant la réponse de Tolvi.",
+                         .description = "Vous avez fait autre chose avant la réponse de Tolvi.",
                          .isFailure = true};
         if (userAndShop() == before) showToast(orWindow(context()), told);
     }

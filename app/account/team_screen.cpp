@@ -46,27 +46,18 @@ struct MemberCard {
     class State;
 };
 
+// Another device may have changed the member, or the rights that there are.
+Task<MemberCard> asItIsNow(Providers providers, MemberCard card) {
+    const auto team = co_await loadTeamNow(providers);
+    for (const TeamMember& member : team ? team->members : std::vector<TeamMember>{})
+        if (member.id == card.member.id) co_return MemberCard{card.page, *team, member};
+    throw ApiException{card.member.nom + " ne fait plus partie de l’équipe."};
+}
+
 class MemberCard::State : public ViewState<MemberCard> {
-    // Another device may have changed the member meanwhile.
     Task<void> edit() {
-        const auto [page, team, shown] = view();
-        isOpening_ = true;
-        rebuild();
-        std::optional<Team> latest;
-        QString failure = shown.nom + " ne fait plus partie de l’équipe.";
-        try {
-            latest = co_await loadTeamNow(providers());
-        } catch (...) {
-            failure = failureMessage(std::current_exception(), "L’équipe n’a pas pu être chargée.");
-        }
-        isOpening_ = false;
-        if (isShown()) rebuild();
-        const auto members = latest ? latest->members : std::vector<TeamMember>{};
-        const auto member = std::ranges::find(members, shown.id, &TeamMember::id);
-        if (member == members.end())
-            showToast(page, {.title = failure, .isFailure = true});
-        else
-            co_await editMemberOf(page, *latest, *member);
+        const auto latest = co_await awaitForTap(view().page, asItIsNow(providers(), view()));
+        if (latest) co_await editMemberOf(latest->page, latest->team, latest->member);
     }
 
     Task<void> remove() {
@@ -106,7 +97,7 @@ class MemberCard::State : public ViewState<MemberCard> {
     // A member who was just added has no id until the team is loaded again.
     bool isReady() const {
         const TeamMember& member = view().member;
-        return !member.proprietaire && member.id > 0 && !isOpening_ && !isRemoving_;
+        return !member.proprietaire && member.id > 0 && !isRemoving_;
     }
 
     View actions() {
@@ -115,7 +106,6 @@ class MemberCard::State : public ViewState<MemberCard> {
         const AppButton change{.label = "Modifier",
                                .look = ButtonLook::Outline,
                                .size = ButtonSize::Small,
-                               .isBusy = isOpening_,
                                .spokenLabel = "Modifier " + member.nom,
                                .onTap = actionIf(isReady(), [this] { start(edit()); })};
         const IconOnlyButton remove{.icon = "user-minus",
@@ -127,7 +117,7 @@ class MemberCard::State : public ViewState<MemberCard> {
         return Row{.gap = gap4, .children = {change, remove}};
     }
 
-    bool isOpening_ = false, isRemoving_ = false;
+    bool isRemoving_ = false;
 };
 
 // --- the team

@@ -229,8 +229,8 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
         const bool isSale = said.action == u"vente", isEntry = isSale || said.action == u"entree_stock";
         if (isEntry && !mayOpen(isSale ? "/ventes" : "/stock"))
             co_return add(said.question.value_or(QString{}),
-                          isSale ? "Les ventes ne te sont pas ouvertes ici. Vois avec ton responsable."
-                                 : "Le stock ne t’est pas ouvert ici. Vois avec ton responsable.");
+                          isSale ? "Les ventes ne te sont pas ouvertes ici. Vois avec ton patron."
+                                 : "Le stock ne t’est pas ouvert ici. Vois avec ton patron.");
         add(said, isAloud);
         if (!entry_ && isEntry) co_await beginEntry(isSale);
     }

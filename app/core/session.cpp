@@ -157,6 +157,16 @@ Task<void> signOut(Providers providers) {
     }
 }
 
+// Where the user looks after the money, as far as the program knows; null for an owner without a choice of shops.
+static Json shopsWithDebts(const std::optional<SessionModel>& session) {
+    if (!session || (session->espaces.empty() && !session->hasAccessList())) return {};
+    Json shops = Json::array();
+    for (const EspaceCompte& shop : session->espaces)
+        if (shop.boutiqueId != session->boutiqueActive || session->hasModuleAccess("caisse"))
+            shops.push_back(shop.boutiqueId);
+    return shops;
+}
+
 Task<void> claimNotifications(Providers providers) {
     const auto& stored = providers.read(storedSessionProvider);
     if (!stored.hasData()) co_return;                              // the key store may still tell
@@ -165,7 +175,8 @@ Task<void> claimNotifications(Providers providers) {
     const auto known = clockDelay();
     const Json delay = known ? Json(known->count()) : Json();
     try {
-        co_await askPlatform(notificationsChannel, "showFor", {{"user", user}, {"clockDelay", delay}});
+        co_await askPlatform(notificationsChannel, "showFor",
+                             {{"user", user}, {"shops", shopsWithDebts(*stored)}, {"clockDelay", delay}});
     } catch (const ChannelFailure& failure) {
         if (failure.code != notAvailable) throw;
     }

@@ -41,10 +41,10 @@ Task<std::optional<int>> askWhichArrived(Context from, std::vector<ArrivedRecord
         choices.push_back({.label = text,
                            .icon = "check",
                            .subtitle = isAsTyped ? "C’est ma saisie : ne rien ajouter"
-                                                 : "Envoyé avant mes changements : le garder sans eux"});
+                                                 : "Ma première version, sans mes corrections"});
     choices.push_back(
         {.label = "Enregistrer ma saisie", .icon = "plus", .subtitle = "Elle s’ajoute à ce qui est déjà là"});
-    co_return co_await openActionSheet(from, "Arrivé pendant la coupure", choices);
+    co_return co_await openActionSheet(from, "La connexion a coupé. Est-ce votre saisie ?", choices);
 }
 
 // Where the menu leads to what was written there: the service has other names for some of it.
@@ -115,13 +115,14 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
             warn("Vous n’avez plus accès à " + shop.nom,
                  QString{"Vous ne faites plus partie de son équipe"} +
                      (isEntryLost ? " : ce que vous aviez commencé n’y est pas enregistré." : ".") +
-                     " En cas d’erreur, parlez-en à son responsable.");
+                     " En cas d’erreur, parlez-en à son patron.");
         }
         const auto isLost = [this](const Destination& page) { return !canAccess(page.path, last_); };
         const auto hasLost = [&](const MenuSection& menu) { return std::ranges::any_of(menu.entries, isLost); };
-        if (before.boutiqueActive == last_->boutiqueActive && std::ranges::any_of(menuFor(before), hasLost))
-            warn("Vos accès ont été réduits",
-                 "Certaines pages ne s’ouvrent plus. En cas d’erreur, parlez-en à votre responsable.");
+        if (before.boutiqueActive != last_->boutiqueActive || std::ranges::none_of(menuFor(before), hasLost)) return;
+        closeIdleOverlays(context());  // they may show what is closed now
+        warn("Vos accès ont été réduits",
+             "Certaines pages ne s’ouvrent plus. En cas d’erreur, parlez-en à votre patron.");
     }
     void tellOfKeyStore() {
         if (hasToldOfKeyStore_ || !isSignedIn() || !providers().read(isKeyStoreMissingProvider)) return;

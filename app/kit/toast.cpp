@@ -4,7 +4,6 @@
 #include <QGuiApplication>
 
 #include "app/core/api_client.h"
-#include "app/core/navigation.h"
 #include "app/kit/buttons.h"
 #include "app/kit/theme.h"
 #include "engine/views/awaited.h"
@@ -127,17 +126,11 @@ Task<void> tellFailure(Context from, Task<void> work) {
     if (const auto failure = co_await failureOf(from, std::move(work))) showFailure(from, *failure);
 }
 
-const Provider<int> awaitedTapsProvider{[](Ref&) { return 0; }};  // how many there were
-
 Task<bool> isStillWanted(Context from, Task<void> work) {
-    const Providers providers = from.providers();
-    const int own = providers.read(awaitedTapsProvider) + 1;
-    providers.set(awaitedTapsProvider, own);
     Awaited next{from};
     const auto failure = co_await failureOf(from, std::move(work));
-    const bool isLast = providers.read(awaitedTapsProvider) == own;
-    if (failure && isLast && next.isWanted()) showFailure(from, *failure);
-    co_return !failure && isLast && next.arrives();
+    if (failure && next.isWanted()) showFailure(from, *failure);
+    co_return !failure && next.arrives();
 }
 
 void copyWithConfirmation(const Context& from, const QString& text, const QString& message) {

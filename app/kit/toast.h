@@ -16,8 +16,7 @@ void showToast(const Context& from, Toast toast);
 // left the page meanwhile.
 Task<void> tellOutcome(Context from, Task<void> work, QString success);
 
-// Waits for something that a tap needs to go on, as awaited.h does. When it fails, the user is told why. Of several taps
-// only the last is answered.
+// Waits for something that a tap needs to go on, as `awaited` does. When it fails, the user is told why.
 template <class T>
 Task<std::optional<T>> awaitForTap(Context from, Task<T> work);
 Task<void> tellFailure(Context from, Task<void> work);

@@ -95,11 +95,12 @@ inline constexpr auto linksChannel = "links";
 
 // Notifications that the system shows at their time. Another one with the same id replaces the first. They belong
 // to whoever is signed in: none is taken or shown before that is told, and those of others are gone then.
-//   showFor {user, clockDelay}   an id, or null when nobody is signed in; by how many milliseconds the computer's clock
-//                                is behind, or null when that isn't known
-//   schedule {id, time, title, text, location, about}   `time` in UTC, as in 2025-03-01T09:00:00.000Z
+//   showFor {user, shops, clockDelay}   an id, or null when nobody is signed in; the shops whose notifications the user
+//                                       may see, or null for all; by how many milliseconds the computer's clock is
+//                                       behind, or null when that isn't known
+//   schedule {id, time, title, text, location, shop, about}   `time` in UTC, as in 2025-03-01T09:00:00.000Z
 //   cancel {id}
-//   cancelAbout {about}                                 all that were scheduled with these words
+//   cancelAbout {about}                                       all that were scheduled with these words
 inline constexpr auto notificationsChannel = "notifications";
 
 // Answered by the application.

@@ -66,3 +66,4 @@ bool isAwaitedBy(const QWidget& control);  // which gets a ReadOnlyChange whenev
 
 bool keepsForLater(const QEvent& typing);  // on its way to who has the focus
 void notePress(const QWidget* meant);
+bool isAnythingAwaited();

@@ -50,6 +50,11 @@ void closeAllOverlays(const Context& from) {
     if (OverlayHost::State* host = OverlayHost::State::nearest(from)) host->closeAll();
 }
 
+void closeIdleOverlays(const Context& from) {
+    for (OverlayHost::State* host : OverlayHost::State::allAround(from))
+        if (host->isSeen()) host->closeIdle();
+}
+
 bool doOverlaysHold(const Context& from) {
     return std::ranges::any_of(OverlayHost::State::allAround(from), &OverlayHost::State::holds);
 }
@@ -123,6 +128,11 @@ void OverlayHost::State::close(quint64 id, std::any value) {
 void OverlayHost::State::closeAll() {
     for (const Open& each : open_) close(each.id, {});
     notices_.closeAll();
+}
+
+void OverlayHost::State::closeIdle() {
+    for (const Open& each : open_)
+        if (!each.guards.hold()) close(each.id, {});
 }
 
 bool OverlayHost::State::isSeen() { return context().part()->host()->isVisible(); }

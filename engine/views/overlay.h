@@ -55,7 +55,8 @@ template <class T>
 void closeOverlay(const Context& within, T value);
 void closeOverlay(const Context& within);
 
-void closeAllOverlays(const Context& from);  // and notices, in the host above, whatever they hold
+void closeAllOverlays(const Context& from);   // and notices, in the host above, whatever they hold
+void closeIdleOverlays(const Context& from);  // all of the window that hold nothing typed
 
 // Before the program ends: all overlays of the window, above whichever page.
 bool doOverlaysHold(const Context& from);                                           // without asking anybody

@@ -66,6 +66,7 @@ public:
     void showTooltip(const Context& part, const QString& text) { tooltip_.show(part, text); }
     void close(quint64 id, std::any value);  // an overlay or a notice
     void closeAll();
+    void closeIdle();
 
     bool isSeen();       // not so on a page that sleeps
     bool holds() const;  // without asking anybody

@@ -290,11 +290,12 @@ bool Stage::divertTyping(QEvent& typing) {
 }
 
 // Impatient fingers go on clicking where a first click has opened or closed something. What lies there now isn't meant,
-// nor is what has come there so lately that nobody can have read it.
+// nor is what has come there so lately that nobody can have read it, or while what the first click led to is awaited.
 bool Stage::isLateClick(const QMouseEvent& press) {
     const QPoint at = press.globalPosition().toPoint();
     QWidget* meant = childAt(mapFromGlobal(at));
-    const bool isRepeated = lastClick_ && (lastClick_->rest.isRunning() || lastClick_->reading.isRunning()) &&
+    const bool isRepeated = lastClick_ &&
+                            (lastClick_->rest.isRunning() || lastClick_->reading.isRunning() || isAnythingAwaited()) &&
                             (at - lastClick_->at).manhattanLength() < QApplication::startDragDistance();
     const bool isLate = isRepeated && meant != lastClick_->meant;
     if (!isLate) lastClick_ = {at, meant, meant};

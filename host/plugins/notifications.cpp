@@ -18,7 +18,7 @@ void answerNotifications(QWidget& window) {
         if (const auto delay = wholeNumber(jsonAt(arguments, "clockDelay"))) notifications->correctClock(*delay);
         const auto user = wholeNumber(arguments.at("user"));
         if (std::exchange(*last, user) != user) notifier->hideAll();
-        notifications->showFor(user);
+        notifications->showFor(user, jsonAt(arguments, "shops"));
     };
     answerMethods(
         notificationsChannel,

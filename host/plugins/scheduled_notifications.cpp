@@ -21,8 +21,9 @@ ScheduledNotifications::ScheduledNotifications(QString file, std::function<void(
     tick_.start(30'000);
 }
 
-void ScheduledNotifications::showFor(std::optional<qint64> user) {
+void ScheduledNotifications::showFor(std::optional<qint64> user, Json shops) {
     user_ = user;
+    shops_ = std::move(shops);
     reread();
     if (std::erase_if(waiting_, [this](const auto& entry) { return !isOwn(entry.second); })) save();
     showDue();
@@ -34,7 +35,9 @@ void ScheduledNotifications::correctClock(qint64 delay) {
 }
 
 bool ScheduledNotifications::isOwn(const Json& notification) const {
-    return user_ && jsonAt(notification, "user") == *user_;
+    const Json& shop = jsonAt(notification, "shop");
+    const bool isOfShop = shop.is_null() || shops_.is_null() || std::ranges::find(shops_, shop) != shops_.end();
+    return user_ && jsonAt(notification, "user") == *user_ && isOfShop;
 }
 
 void ScheduledNotifications::schedule(Json notification) {

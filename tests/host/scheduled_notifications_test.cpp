@@ -121,15 +121,22 @@ TEST(ScheduledNotifications, AreSeenByNobodyElse) {
     const QTemporaryDir folder;
     const QString file = folder.filePath("notifications.json");
     const auto due = [](int id) {
-        return Json{{"id", id}, {"time", QDateTime::currentDateTimeUtc().toString(Qt::ISODateWithMs)}, {"user", user}};
+        return Json{{"id", id},
+                    {"time", QDateTime::currentDateTimeUtc().toString(Qt::ISODateWithMs)},
+                    {"user", user},
+                    {"shop", 5}};
+    };
+    struct Next {
+        std::optional<qint64> user;
+        Json shops;
     };
     int shown = 0;
-    for (const auto& next : {std::optional<qint64>{}, std::optional<qint64>{8}}) {
+    for (const auto& [next, shops] : {Next{}, Next{8}, Next{user, Json::array({6})}}) {
         saveFile(file, writeJson(Json::array({due(1)})));
         ScheduledNotifications notifications{file, [&shown](const Json&) { ++shown; }};
         notifications.schedule(due(2));  // nobody has signed in yet
-        notifications.showFor(next);
+        notifications.showFor(next, shops);
         notifications.showFor(user);
-        EXPECT_EQ(shown, 0) << "they went with their user";
+        EXPECT_EQ(shown, 0) << "they went with their user, or with the shop that the user has lost";
     }
 }

@@ -3,6 +3,7 @@
 #include "app/core/counter_view.h"
 #include "app/core/openers.h"
 #include "app/kit/adaptive_sheet.h"
+#include "app/kit/confirm_dialog.h"
 #include "app/kit/payment_sheet.h"
 #include "app/kit/screen.h"
 #include "app/shop/services/debts.h"
@@ -97,9 +98,10 @@ Task<void> collectSalePayment(Context from, VenteModel sale) {
 
 Task<void> issueDocument(Context from, VenteModel sale, QString type) {
     const WorkMark mark{from, sale.id, SaleWork::Document};
+    Awaited page{from};
     try {
         const FactureModel document = co_await documentFromSale(from, sale, type);
-        if (from.isShown() && isUppermost(from))
+        if (page.arrives())
             openInvoice(from, document.id);
         else
             showToast(orWindow(from), {"Document créé : " + document.numero + "."});
@@ -134,14 +136,6 @@ Task<void> confirmCancelSale(Context from, VenteModel sale) {
 // --- correcting
 
 namespace {
-
-Task<VenteModel> saleNow(Providers providers, qint64 id) {
-    const WorkMark mark{providers, id, SaleWork::Correction};
-    providers.invalidate(saleDetailProvider, id);
-    const VenteModel sale = co_await providers.load(saleDetailProvider, id);
-    if (sale.isCancelled()) throw ApiException{"Cette vente a été annulée : elle ne se modifie plus."};
-    co_return sale;
-}
 
 // The new sale has a debt of its own, which is due when the old one was.
 Task<void> keepDueDate(Context from, VenteModel corrected, QDate due) {
@@ -178,6 +172,18 @@ QString lossesIn(const VenteModel& sale) {
     return losses.join('\n');
 }
 
+struct Correction {
+    VenteModel sale;
+    std::optional<QDate> due;
+};
+
+Task<Correction> correctionOf(Providers providers, qint64 id) {
+    providers.invalidate(saleDetailProvider, id);
+    const VenteModel sale = co_await providers.load(saleDetailProvider, id);
+    if (sale.isCancelled()) throw ApiException{"Cette vente a été annulée : elle ne se modifie plus."};
+    co_return Correction{sale, co_await dueDateOf(providers, sale)};
+}
+
 Task<bool> confirmLosses(Context from, VenteModel sale) {
     return showConfirmDialog(
         from, {.title = "Avant de modifier " + sale.numero, .message = lossesIn(sale), .confirmLabel = "Continuer"});
@@ -186,14 +192,13 @@ Task<bool> confirmLosses(Context from, VenteModel sale) {
 }  // namespace
 
 Task<std::optional<VenteModel>> openSaleCorrection(Context from, VenteModel sale) {
-    const auto now = co_await awaitForTap(from, saleNow(from, sale.id));
-    if (!now) co_return std::nullopt;
-    Task<std::optional<QDate>> dueDate = dueDateOf(from, *now);  // found while the user reads on
-    if (!co_await confirmLosses(from, *now)) co_return std::nullopt;
-    const auto due = co_await awaitForTap(from, std::move(dueDate));
-    if (!due) co_return std::nullopt;
-    const std::optional<VenteModel> corrected = co_await openSaleForm(from, {.corrected = *now});
+    Task<Correction> latest = correctionOf(from, sale.id);  // found while the user reads on
+    if (!co_await confirmLosses(from, sale)) co_return std::nullopt;
+    const auto begun = co_await awaitForTap(from, std::move(latest));
+    if (!begun) co_return std::nullopt;
+    const auto& [old, due] = *begun;
+    const std::optional<VenteModel> corrected = co_await openSaleForm(from, {.corrected = old});
     if (corrected) showAsAnswered(from, *corrected);
-    if (corrected && *due && corrected->amountDue() > 0) start(keepDueDate(from, *corrected, **due));
+    if (corrected && due && corrected->amountDue() > 0) start(keepDueDate(from, *corrected, *due));
     co_return corrected;
 }

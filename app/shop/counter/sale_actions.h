@@ -13,5 +13,5 @@ Task<void> confirmCancelSale(Context from, VenteModel sale);
 Task<std::optional<VenteModel>> openSaleCorrection(Context from, VenteModel sale);
 
 // The action under way for a sale; no other begins meanwhile.
-enum class SaleWork { None, Document, Correction, Cancellation };
+enum class SaleWork { None, Document, Cancellation };
 SaleWork workOn(Context& context, const VenteModel& sale);

@@ -103,7 +103,7 @@ class SaleDetailScreen::State : public ViewState<SaleDetailScreen> {
                 .label = label, .icon = icon, .onTap = doing(work, sale), .isBusy = workOn(context(), sale) == kind};
         };
         std::vector<Action> ways{way("Reçu ou facture", "receipt-text", SaleWork::Document, &State::makeDocument),
-                                 way("Modifier", "pencil", SaleWork::Correction, &State::correct),
+                                 {"Modifier", "pencil", doing(&State::correct, sale)},
                                  way("Annuler la vente", "ban", SaleWork::Cancellation, &State::cancel)};
         ways.front().isMain = sale.amountDue() < 1;
         return ways;

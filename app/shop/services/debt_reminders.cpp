@@ -33,8 +33,9 @@ Json originOf(const DetteModel& debt) {
     return debt.achatId ? Json(purchase(*debt.achatId)) : Json();
 }
 
-Json notificationOf(const DetteModel& debt, const DateTime& time) {
-    const QString name = nameIn(debt), rest = formatMoney(debt.resteAPayer);
+Json notificationOf(const DetteModel& debt, const DateTime& time, const RemindingShop& shop) {
+    const QString of = shop.name.isEmpty() ? "" : shop.name + " : ";
+    const QString name = nameIn(debt), rest = of + formatMoney(debt.resteAPayer);
     const QString client = name.isEmpty() ? "Un client" : name;
     const QString owing = name.isEmpty() ? "Dette à régler aujourd’hui" : "À régler aujourd’hui à " + name;
     return {{"id", debt.id},
@@ -43,6 +44,7 @@ Json notificationOf(const DetteModel& debt, const DateTime& time) {
             {"text", rest + (debt.isReceivable() ? " restants. Touchez pour lui envoyer un rappel WhatsApp."
                                                  : " restants à payer.")},
             {"location", "/dettes"},
+            {"shop", shop.id ? Json(*shop.id) : Json()},
             {"about", originOf(debt)}};
 }
 
@@ -72,16 +74,24 @@ Task<void> callNotifications(const char* method, Json arguments) {
     }
 }
 
+// Whoever works in one shop knows its name.
+RemindingShop shopWorkedIn(const Providers& providers) {
+    const auto& stored = providers.read(storedSessionProvider);
+    const auto shop = providers.read(currentShopProvider);
+    const bool isOneOfMany = stored.hasData() && *stored && (*stored)->espaces.size() > 1;
+    return {shop, isOneOfMany ? reminderSender(**stored, shop) : QString{}};
+}
+
 void forgetRemindersAbout(const QString& origin) {
     start(callNotifications("cancelAbout", {{"about", origin}}), "Rappels d’échéance non retirés : ");
 }
 
 }  // namespace
 
-Task<void> syncDueDateReminders(std::vector<DetteModel> debts) {
+Task<void> syncDueDateReminders(std::vector<DetteModel> debts, RemindingShop shop) {
     for (const DetteModel& debt : debts) {
         if (const auto time = reminderTime(debt))
-            co_await callNotifications("schedule", notificationOf(debt, *time));
+            co_await callNotifications("schedule", notificationOf(debt, *time, shop));
         else
             co_await callNotifications("cancel", {{"id", debt.id}});
     }
@@ -90,7 +100,8 @@ Task<void> syncDueDateReminders(std::vector<DetteModel> debts) {
 DebtReminder debtReminder(const Providers& providers) {
     return [providers, session = providers.read(sessionRevisionProvider)](std::vector<DetteModel> debts) {
         if (providers.read(sessionRevisionProvider) == session)
-            start(syncDueDateReminders(std::move(debts)), "Rappels d’échéance non planifiés : ");
+            start(syncDueDateReminders(std::move(debts), shopWorkedIn(providers)),
+                  "Rappels d’échéance non planifiés : ");
     };
 }
 

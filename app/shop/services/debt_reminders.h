@@ -11,8 +11,13 @@ QString buildReminderMessage(const DetteModel& debt, const QString& sender);
 // The sender of the message: the shop that is worked in, or else the user.
 QString reminderSender(const SessionModel& session, std::optional<qint64> activeSpace);
 
-// Schedules the notifications of open debts for 9 o'clock in Dakar and withdraws all others.
-Task<void> syncDueDateReminders(std::vector<DetteModel> debts);
+// Schedules the notifications of open debts for 9 o'clock in Dakar and withdraws all others. They name the shop that
+// they are about, where it has a name.
+struct RemindingShop {
+    std::optional<qint64> id;
+    QString name;
+};
+Task<void> syncDueDateReminders(std::vector<DetteModel> debts, RemindingShop shop = {});
 
 // The same without waiting for the system. It is made before the debts are asked for, and schedules nothing once
 // somebody else is signed in.

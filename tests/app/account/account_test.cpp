@@ -201,6 +201,16 @@ TEST(SpaceChoice, IsGivenUpAloudByOpeningAnotherPage) {
     }
 }
 
+TEST(SpaceChoice, GoesByTheLastShopThatWasTapped) {
+    ShopApp app{logins::memberOfTwoShops};
+    app.service.holdBack("GET /auth/moi", 1);
+    app.tap("Jamm Mobile, Gérant");
+    app.tap("Thiès Connect, Ma boutique");
+    app.service.letGo();
+    EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
+    EXPECT_EQ(resultOf(app.providers().load(myShopProvider))->nom, "Thiès Connect");
+}
+
 TEST(SpaceChoice, AShopThatTheUserHasLostLeavesTheList) {
     ShopApp app{logins::memberOfTwoShops};
     auto& memberships = app.service.world().accountCalled(logins::memberOfTwoShops.phone)->memberships;

@@ -131,6 +131,17 @@ TEST(MyTeam, ChangesKeepWhatAnotherDeviceSaves) {
     EXPECT_TRUE(app.hides("Habib Kane"));
 }
 
+TEST(MyTeam, NobodyIsRenamedByWhatIsTypedOnAnotherPage) {
+    TeamApp app;
+    EXPECT_TRUE(app.shows("Aïda Sène"));
+    app.service.holdBack("GET /boutiques/3/equipe");
+    app.tap("Modifier Aïda Sène");
+    app.tap("Clients");
+    app.service.letGo();
+    EXPECT_TRUE(app.waitForAnswers());
+    EXPECT_TRUE(app.hides("Enregistrer"));
+}
+
 TEST(MyTeam, LeavesAsTheyAreWhomAnotherDeviceHasAddedMeanwhile) {
     ManualClock clock;
     TeamApp app;
@@ -196,12 +207,14 @@ TEST(MyTeam, AnEmployeeSeesAtOnceWhatTheOwnerHasOpenedOrClosed) {
     ShopApp app{logins::oldPassword};
     server::Membership& membership = app.service.world().accountCalled(logins::oldPassword.phone)->memberships.front();
     app.open("/dettes");
-    EXPECT_TRUE(app.shows("Awa Diop"));
+    app.tap("Awa Diop");
+    EXPECT_TRUE(app.shows("On vous doit…"));
     membership.access = QStringList{"clients"};
-    app.tap("Échues");
+    start(refreshSession(app.providers()));
     EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
     EXPECT_TRUE(app.shows("Vos accès ont été réduits"));
     EXPECT_TRUE(app.hides("Dettes et créances"));
+    EXPECT_TRUE(app.hides("On vous doit…"));
 
     membership.access = QStringList{"clients", "stock"};
     clock.advance(61s);

@@ -340,7 +340,7 @@ TEST(Orders, OneThatWasChangedAfterItsAnswerWasLostIsNotTheOneThatArrived) {
     for (server::Listing& listing : app.service.world().listings) listing.quantity = 0;  // this order has taken them
     app.tap("Une de plus");
     app.tap("Envoyer la commande");
-    EXPECT_TRUE(app.shows("Envoyé avant mes changements : le garder sans eux"));
+    EXPECT_TRUE(app.shows("Ma première version, sans mes corrections"));
     app.tap("C-00001 · Thiès Connect · 1 pièce · …");
     EXPECT_TRUE(app.shows("Commande envoyée au vendeur."));
     EXPECT_TRUE(app.shows("C-00001 · Thiès Connect · 1 pièce · …"));

@@ -261,10 +261,13 @@ TEST(StockIntake, ALateModelTakesTheFocusFromNoPrice) {
 }
 
 TEST(StockIntake, TwoTapsOnASlowLineOpenOneForm) {
-    IntakeApp app;
+    ShopApp app;
+    app.open("/stock");
+    EXPECT_TRUE(app.waitForAnswers());
     app.service.holdBack("GET /stocks");
     app.providers().invalidate(stocksProvider);
-    for (int tap = 0; tap < 2; ++tap) start(openStockEntry(app.page));
+    app.tap("Entrée");
+    app.tapAgain();
     app.service.letGo();
     EXPECT_TRUE(app.shows("Que voulez-vous entrer ?"));
     app.press("Escape");

@@ -280,8 +280,25 @@ TEST(Sales, OneThatSomebodyElseHasCancelledIsNotCorrected) {
     EXPECT_TRUE(app.shows("Modifier"));
     sale.isCancelled = true;
     app.tap("Modifier");
+    app.tap("Continuer");
     EXPECT_TRUE(app.shows("Cette vente a été annulée : elle ne se modifie plus."));
     EXPECT_TRUE(app.hides("Modifier"));
+}
+
+TEST(Sales, ACorrectionComesOnceForWhoeverWaitsAndNeverAboveANewSale) {
+    for (const bool isGivenUp : {false, true}) {
+        SalesApp app;
+        app.find(app.paidSale().first);
+        app.service.holdBack("GET /ventes/");
+        ManualClock clock{now()};
+        app.choose("Modifier");
+        app.tap("Continuer");
+        clock.advance(2s);
+        isGivenUp ? app.tap("Nouvelle vente") : app.tapAgain();
+        app.service.letGo();
+        EXPECT_TRUE(app.waitForAnswers());
+        EXPECT_TRUE(isGivenUp ? app.hides("Modifier la vente") : app.shows("Modifier la vente"));
+    }
 }
 
 TEST(Sales, AreCorrectedByMembersWhoDontSeeThePayments) {
