@@ -48,6 +48,15 @@ static Likeness likeness(const NewProduct& typed, const ProduitModel& found) {
     return isSame ? Likeness::Unmistakable : Likeness::Similar;
 }
 
+// A large catalogue isn't read again for a single model.
+static void addToCatalogue(const Providers& providers, const ProduitModel& created) {
+    const auto* known = providers.peek(catalogueProvider);
+    if (!known || !known->hasData() || known->isLoading) return providers.invalidate(catalogueProvider);
+    std::vector<ProduitModel> all = **known;
+    if (std::ranges::find(all, created.id, &ProduitModel::id) == all.end()) all.push_back(created);
+    providers.setData(catalogueProvider, std::move(all));
+}
+
 Task<ProduitModel> createProduct(Providers providers, NewProduct product) {
     const auto& storage = product.storage;
     const Json body = withoutEmpty({{"nom", product.name.trimmed()},
@@ -64,7 +73,7 @@ Task<ProduitModel> createProduct(Providers providers, NewProduct product) {
                     .begun = product.begun,
                     .send = send,
                     .query = {{"par_page", pageSize}, {"q", product.name.trimmed()}}});
-    providers.invalidate(catalogueProvider);
+    addToCatalogue(providers, created);
     co_return created;
 }
 
