@@ -20,11 +20,15 @@ class DataRefresh::State final : public ViewState<DataRefresh> {
     void opened() override {
         line_ = providers().listen([this] { planNextCheck(); }, offlineStateProvider);
         answers_ = providers().listen([this] { planNextCheck(); }, isMissingAnswersProvider);
+        refreshEveryMinute();
+        day_ = providers().listen([this] { buildAgain(context().part()->stage().root()); }, todayProvider);
+    }
+
+    void refreshEveryMinute() {
         everyMinute_ = every(1min, [this] {
             turnDay();
             refreshUnlessLeftAlone();
         });
-        day_ = providers().listen([this] { buildAgain(context().part()->stage().root()); }, todayProvider);
     }
 
     // "Aujourd'hui" and "Hier" may stand on any page.
@@ -40,6 +44,7 @@ class DataRefresh::State final : public ViewState<DataRefresh> {
         if (uptime() - std::exchange(lastInput_, uptime()) < aWhile) return;
         turnDay();
         refreshOldData();
+        refreshEveryMinute();  // from now on
     }
     // A program that is left alone burdens nobody's line.
     void refreshUnlessLeftAlone() {

@@ -50,6 +50,9 @@ TEST(DataRefresh, WhoeverComesBackToAPageOrToTheProgramSeesWhatOthersHaveDone) {
     app.colleagueAdds("Abdou Camara");
     app.hover("Awa Diop");
     EXPECT_TRUE(app.shows("Abdou Camara"));
+    app.service.forgetRequests();
+    app.pass(58s);
+    EXPECT_EQ(app.service.countRequests("GET /clients"), 0) << "once a minute is enough";
 }
 
 TEST(DataRefresh, WhoeverLooksAtAPageSeesWhatOthersDoUntilTheProgramIsLeftAlone) {
