@@ -197,29 +197,32 @@ Task<StockToSell> watchStock(Ref ref) {
     co_return co_await ref.load(stockToSellProvider);
 }
 
-Articles firstOf(const StockToSell& stock) {
-    const qint64 total = stock.hasMore ? stock.references : std::ssize(stock.all);
-    Articles first{.dernierePage = (total + articlesInPage - 1) / articlesInPage, .total = total};
-    for (const auto& known : stock.all | std::views::take(mostPagesShown * articlesInPage))
-        first.elements.push_back(known->article);
-    first.pageCourante = stock.hasMore ? std::ssize(first.elements) / articlesInPage : first.dernierePage;
-    return first;
+// What is here, as the service would list it.
+Articles listOf(const StockToSell& stock, const ArticlesQuery& wanted) {
+    const bool isGrowing = stock.hasMore && wanted == ArticlesQuery{};
+    const QString text = searchForm(wanted.search);
+    Articles list;
+    for (const auto& known : stock.all) {
+        const bool isMeant =
+            known->searchText.contains(text) && (!wanted.isBelowThreshold || known->article.isBelowThreshold());
+        if (isMeant && ++list.total <= mostPagesShown * articlesInPage) list.elements.push_back(known->article);
+    }
+    if (isGrowing) list.total = stock.references;
+    list.dernierePage = (list.total + articlesInPage - 1) / articlesInPage;
+    list.pageCourante = isGrowing ? std::ssize(list.elements) / articlesInPage : list.dernierePage;
+    return list;
 }
 
-// Where the service doesn't answer, a search goes through what is here.
+// The service is asked only for what isn't here. Where it doesn't answer, a search goes through what is.
 Task<Articles> findArticles(Ref ref, ArticlesQuery wanted) {
-    if (wanted == ArticlesQuery{}) co_return firstOf(co_await watchStock(ref));
-    try {
-        co_return co_await watchArticles(ref, wanted);
-    } catch (const ApiException&) {
+    const auto& whole = ref.watch(stockToSellProvider);
+    if (wanted != ArticlesQuery{} && (!whole.hasData() || whole->hasMore)) {
+        try {
+            co_return co_await watchArticles(ref, wanted);
+        } catch (const ApiException&) {
+        }
     }
-    Articles here = firstOf(co_await watchStock(ref));
-    std::erase_if(here.elements, [&wanted, text = searchForm(wanted.search)](const ArticleStockModel& article) {
-        return !searchForm(stockArticleLabel(article)).contains(text) ||
-               (wanted.isBelowThreshold && !article.isBelowThreshold());
-    });
-    here.total = std::ssize(here.elements);
-    co_return here;
+    co_return listOf(co_await watchStock(ref), wanted);
 }
 
 }  // namespace

@@ -186,6 +186,10 @@ TEST_F(StockServiceTest, WhatLiesBeyondTheStockInHandIsAskedForEvenOnceItHasMove
     EXPECT_FALSE(toSell().prices.contains(15'099));
     EXPECT_EQ(resultOf(providers.load(articlesFoundProvider, QString{"n° 5099"})).front()->article.quantite, 4);
 
+    shown({.search = " K15 ", .state = FiltreStock::seuil});
+    EXPECT_EQ(service.lastRequest("GET /stocks/31/articles").query,
+              Json({{"page", "1"}, {"par_page", "100"}, {"q", "K15"}, {"alerte", "true"}}));
+
     server::find(shop().products, 10'050)->name = "Coque";
     shop().products.back().name = "Étui n° 50";  // after a hundred whose names begin so
     const QString name = "étui n° 50";
@@ -271,10 +275,10 @@ TEST_F(StockServiceTest, TheStockScreensNarrowWhatTheyShow) {
 
     for (const ArticleStockModel& article : shown({.state = FiltreStock::rupture}).articles)
         EXPECT_EQ(article.quantite, 0);
-    EXPECT_TRUE(QTest::qWaitFor([] { return isAllAnswered(); }));
-    shown({.search = " K15 ", .state = FiltreStock::seuil});
-    EXPECT_EQ(service.lastRequest("GET /stocks/31/articles").query,
-              Json({{"page", "1"}, {"par_page", "100"}, {"q", "K15"}, {"alerte", "true"}}));
+    toSell();
+    service.forgetRequests();
+    EXPECT_FALSE(shown({.search = " K15 "}).articles.empty());
+    EXPECT_EQ(service.countRequests("GET /stocks/31/articles"), 0) << "all of it is here";
 }
 
 TEST_F(StockServiceTest, TheStockScreensShowEachPageAsItComes) {
@@ -342,6 +346,7 @@ TEST_F(StockServiceTest, TheCatalogueHoldsANewModelOnce) {
     EXPECT_EQ(created.marque->nom, "Oriva");
     EXPECT_EQ(created.couleurs, QStringList{"Noir"});
     EXPECT_EQ(resultOf(providers.load(catalogueProvider)).size(), before + 1);
+    EXPECT_TRUE(service.lastRequest("GET /catalogue/produits").query.contains("q")) << "all of it isn’t read again";
     EXPECT_TRUE(resultOf(categoryOf(providers, Rayon::telephone)));
 }
 

@@ -56,14 +56,13 @@ struct DeviceFormsApp : SheetsApp {
 
 TEST(Stock, IsNarrowedByTextKindAndState) {
     StockApp app;
+    app.item(app.product("Chargeur double USB")).pieces = 0;
     app.open("/stock");
     const auto count = [&, depot = app.shop().depots.front().id] {
         return std::ranges::count(app.shop().stock, depot, &server::StockItem::depot);
     };
     EXPECT_TRUE(app.shows(formatCount(count()) + " références au total"));
 
-    server::StockItem& chargers = app.item(app.product("Chargeur double USB"));
-    chargers.pieces = 0;
     app.type("Rechercher un modèle…", "charg");
     EXPECT_TRUE(app.shows("2 références au total"));
     app.tap("En rupture");
