@@ -94,9 +94,14 @@ Promise<std::any> OverlayHost::State::open(const Context& from, Overlay overlay)
     Open opened{++lastId_, std::move(overlay)};
     View& content = opened.overlay.content;
     content = seenFrom(from, Provide<CloseGuards>{opened.guards, content}, opened.id);
-    if (const auto* beside = std::get_if<Beside>(&opened.overlay.position))
+    if (const auto* beside = std::get_if<Beside>(&opened.overlay.position)) {
         opened.ofButton =
             std::make_shared<Subscription>(beside->button.onGone([this, id = opened.id] { close(id, {}); }));
+        opened.besideButton =
+            every(100ms, [this, id = opened.id, button = beside->button, at = beside->button.bounds()] {
+                if (button.isShown() && button.bounds() != at) requestClose(id, CloseBy::ClickOutside);
+            });
+    }
     open_.push_back(opened);
     tooltip_.hide();
     if (opened.overlay.barrier.alpha() > 0) outermost_->notices_.shorten();

@@ -79,6 +79,7 @@ private:
         CloseGuards guards = CloseGuards::none();
         Promise<std::any> answer = {};
         std::shared_ptr<Subscription> ofButton = {};  // what hangs at a button goes with it
+        Timer besideButton = {};                      // and when it has moved, or it would seem to be another's
         bool isLeaving = false;
     };
 

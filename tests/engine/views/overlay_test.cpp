@@ -234,15 +234,19 @@ TEST(Overlay, APopoverStaysAtItsButtonAndInSight) {
 TEST(Overlay, APopoverGoesWithItsButton) {
     ManualClock clock;
     Answers answers;
-    const auto screen = [](View button) { return OverlayHost{Column{.children = {std::move(button), Text{"Écran"}}}}; };
+    const auto screen = [](View button, double above = 0) {
+        return OverlayHost{Column{.children = {Box{.height = above}, std::move(button), Text{"Écran"}}}};
+    };
     const View opener = Measured{[&](Context& at, QSizeF) { return answers.opener("Menu", popover(at, Question{})); }};
     TestApp app{screen(opener)};
-    app.tap("Menu");
-    EXPECT_TRUE(app.shows("Oui"));
-    app.show(screen(Text{"Page étroite"}));
-    clock.advance(1s);
-    EXPECT_TRUE(app.hides("Oui"));
-    EXPECT_EQ(answers.all(), QStringList{"rien"});
+    for (const View& next : {screen(opener, 40), screen(Text{"Page étroite"}, 40)}) {
+        app.tap("Menu");
+        EXPECT_TRUE(app.shows("Oui"));
+        app.show(next);
+        clock.advance(1s);
+        EXPECT_TRUE(app.hides("Oui")) << "it has moved, or is gone";
+    }
+    EXPECT_EQ(answers.all(), (QStringList{"rien", "rien"}));
 }
 
 TEST(Overlay, NoticesGoAfterTheirTimeUnlessThePointerRestsOnThem) {
