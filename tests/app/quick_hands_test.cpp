@@ -63,6 +63,17 @@ const Hand hands[] = {
      .keys = "<scan {Oriva 13}><Tab><Tab><Tab>120000<F2><F2>",
      .recorded = sales,
      .meant = "380000 of 380000"},
+    {.name = "TheNumberOfAPhoneThatWasJustClicked",
+     .location = "/comptoir",
+     .begin =
+         [](ShopApp& app) {
+             app.tap("Rechercher un produit …");
+             app.type("oriva 13 OR");
+             app.press("Return");
+         },
+     .keys = "<Return>{Oriva 13}<F2><F2>",
+     .recorded = sales,
+     .meant = "260000 of 260000"},
     {.name = "APartIsPaidOfWhatIsStillLookedFor",
      .location = "/comptoir",
      .begin =

@@ -265,23 +265,18 @@ Task<std::optional<DetailArticleModel>> OpenSale::devicesOf(qint64 product) {
     co_return devices;
 }
 
+// The line is there at once, for what is typed next. The focus stays in the grid, unless something is missing.
 Task<void> OpenSale::addFromGrid(ProduitModel product) {
-    // The focus stays in the grid, unless something is missing.
-    const QString added = formatProductLabel(product) + " ajouté à la vente.";
-    const auto isMeant = [id = product.id](const BasketLine& line) { return line.product.id == id; };
-    if (!product.suiviImei) {
-        add([&](auto& lines, auto& prices) { addUntrackedProduct(lines, product, prices); });
-        announce(page_, added);
-        co_return askForMissing(isMeant);
-    }
+    add([&](auto& lines, auto& prices) { addProduct(lines, product, prices); });
+    announce(page_, formatProductLabel(product) + " ajouté à la vente.");
+    askForMissing([id = product.id](const BasketLine& line) { return line.product.id == id; });
+    if (!product.suiviImei) co_return;
     const PendingInput phones = form_.pendingAddition();
     const auto devices = co_await devicesOf(product.id);
     if (!devices) co_return;
-    bool isAdded = false;
-    add([&](auto& lines, auto& prices) { isAdded = addTrackedProductFromGrid(lines, *devices, prices); });
-    if (!isAdded) co_return refuseMore(product);
-    announce(page_, added);
-    askForMissing(isMeant);
+    bool isThere = true;
+    changeDraft([&](SaleDraft& draft) { isThere = keepToStock(draft.lines, *devices); });
+    if (!isThere) refuseMore(product);
 }
 
 void OpenSale::refuseMore(const ProduitModel& product) {

@@ -61,7 +61,7 @@ void addLine(BasketLines& lines, BasketLine line, const UsualPrices& prices) {
     lines.push_back(std::move(line));
 }
 
-void addUntrackedProduct(BasketLines& lines, const ProduitModel& product, const UsualPrices& prices) {
+void addProduct(BasketLines& lines, const ProduitModel& product, const UsualPrices& prices) {
     addUnit(lines, {.product = product}, prices, always);
 }
 
@@ -129,11 +129,16 @@ void addPickedDevices(BasketLines& lines, const ProduitModel& product, const std
                 prices);
 }
 
-bool addTrackedProductFromGrid(BasketLines& lines, const DetailArticleModel& stock, const UsualPrices& prices) {
+bool keepToStock(BasketLines& lines, const DetailArticleModel& stock) {
     const auto [withNumber, withoutNumber] = freeUnitsIn(stock);
-    if (unitsOf(stock.produit, lines, always) >= withNumber + withoutNumber) return false;
-    addUnit(lines, {.product = stock.produit, .imeiWaived = withoutNumber > 0}, prices, always);
-    return true;
+    const auto line = std::ranges::find_if(lines, [&stock](const BasketLine& line) {
+        return line.product.id == stock.produit.id && !line.offStock && line.imeis.size() < line.quantity;
+    });
+    if (line == lines.end()) return true;
+    line->imeiWaived = withoutNumber > 0;
+    if (unitsOf(stock.produit, lines, always) <= withNumber + withoutNumber) return true;
+    if (--line->quantity < 1) lines.erase(line);
+    return false;
 }
 
 bool addWaivedUnit(BasketLines& lines, const DetailArticleModel& stock, const UsualPrices& prices) {

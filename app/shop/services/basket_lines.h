@@ -10,7 +10,7 @@ using BasketLines = std::vector<BasketLine>;
 void changeQuantity(BasketLine& line, int by);
 void giveUsualPrice(BasketLine& line, const UsualPrices& prices);  // unless it has one, or none was typed
 void addLine(BasketLines& lines, BasketLine line, const UsualPrices& prices);
-void addUntrackedProduct(BasketLines& lines, const ProduitModel& product, const UsualPrices& prices);
+void addProduct(BasketLines& lines, const ProduitModel& product, const UsualPrices& prices);
 
 // Gives the number to a unit of its model that waits for one. When none waits, the device is one more.
 void addScannedDevice(BasketLines& lines, const StockDeviceMatch& device, const UsualPrices& prices);
@@ -23,8 +23,9 @@ bool nameUnnumberedUnit(BasketLines& lines, const QString& number, quint64 line 
 void addPickedDevices(BasketLines& lines, const ProduitModel& product, const std::vector<AppareilModel>& picked,
                       const UsualPrices& prices);  // a line for each price
 
-// Units that are counted now; their numbers are scanned later. False when all in stock are in the basket already.
-bool addTrackedProductFromGrid(BasketLines& lines, const DetailArticleModel& stock, const UsualPrices& prices);
+// Units that are counted now; their numbers are scanned later. Once it is known what is in stock, one that isn't there
+// is taken back: then it gives false.
+bool keepToStock(BasketLines& lines, const DetailArticleModel& stock);
 bool addWaivedUnit(BasketLines& lines, const DetailArticleModel& stock, const UsualPrices& prices);
 
 BasketLines linesOf(const VenteModel& sale);  // to correct it

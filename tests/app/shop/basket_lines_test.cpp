@@ -29,12 +29,17 @@ DetailArticleModel stockOf(std::vector<AppareilModel> devices) {
     return {.produit = phone, .lots = {{.appareils = std::move(devices)}}};
 }
 
+bool addCounted(BasketLines& lines, const DetailArticleModel& stock, const UsualPrices& prices) {
+    addProduct(lines, stock.produit, prices);
+    return keepToStock(lines, stock);
+}
+
 }  // namespace
 
 TEST(Basket, GrowsTheLineThatFits) {
     BasketLines lines{{.product = cable, .unitPrice = 900, .offStock = true}};
-    addUntrackedProduct(lines, cable, prices);
-    addUntrackedProduct(lines, cable, prices);
+    addProduct(lines, cable, prices);
+    addProduct(lines, cable, prices);
     EXPECT_EQ(told(lines), "Câble x1 900 [], Câble x2 2000 []");
 
     lines.clear();
@@ -49,7 +54,7 @@ TEST(Basket, GrowsTheLineThatFits) {
     lines.clear();
     constexpr qint64 absurd = std::numeric_limits<qint64>::max();
     addScannedDevice(lines, {"A00000", phone, absurd}, prices);
-    addUntrackedProduct(lines, cable, {{9, absurd}});
+    addProduct(lines, cable, {{9, absurd}});
     addLine(lines, {.product = cable}, {{9, -500}});
     EXPECT_EQ(told(lines), "Oriva 12 x1 195000 [A], Câble x1 0 [], Câble x1 0 []") << "nonsense is no price";
 }
@@ -74,13 +79,13 @@ TEST(Basket, NoPhoneIsSoldAtThePriceOfAnother) {
     const DetailArticleModel stock = stockOf({device("A00000", 180'000), device("B00000"), device("C00000")});
     BasketLines lines;
     addScannedDevice(lines, {"A00000", phone, 180'000}, prices);
-    addTrackedProductFromGrid(lines, stock, prices);
+    addCounted(lines, stock, prices);
     addScannedDevice(lines, {"B00000", phone, {}}, prices);
     EXPECT_EQ(told(lines), "Oriva 12 x1 180000 [A], Oriva 12 x1 195000 [B]");
 
     lines.clear();
-    addTrackedProductFromGrid(lines, stock, prices);
-    addTrackedProductFromGrid(lines, stock, prices);
+    addCounted(lines, stock, prices);
+    addCounted(lines, stock, prices);
     addScannedDevice(lines, {"A00000", phone, 180'000}, prices);
     EXPECT_EQ(told(lines), "Oriva 12 x1 195000 [], Oriva 12 x1 180000 [A]");
     changeQuantity(lines[1], +1);
@@ -116,9 +121,9 @@ TEST(Basket, PickedDevicesShareALineWhenTheyCostTheSame) {
 TEST(Basket, TakesNoMoreThanThereIsInStock) {
     const DetailArticleModel two = stockOf({device("A00000"), device("B00000"), device("C00000", {}, "reserve")});
     BasketLines lines;
-    EXPECT_TRUE(addTrackedProductFromGrid(lines, two, prices));
-    EXPECT_TRUE(addTrackedProductFromGrid(lines, two, prices));
-    EXPECT_FALSE(addTrackedProductFromGrid(lines, two, prices));
+    EXPECT_TRUE(addCounted(lines, two, prices));
+    EXPECT_TRUE(addCounted(lines, two, prices));
+    EXPECT_FALSE(addCounted(lines, two, prices));
     EXPECT_EQ(told(lines), "Oriva 12 x2 195000 []");
 
     lines.clear();

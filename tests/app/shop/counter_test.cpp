@@ -106,6 +106,9 @@ TEST(Counter, TheKeyboardAloneSells) {
         app.press("Return, Return");
         EXPECT_TRUE(app.shows("Encaisser · " + total)) << "whatever is typed after a hit begins the next search";
     }
+    app.type("IMEI du téléphone vendu", "batterie ext");
+    app.press("Return, Return");
+    EXPECT_TRUE(app.shows("Encaisser · 21 000 F")) << "the same keys sell the same from there";
     app.press("F2, F2");
     EXPECT_TRUE(app.shows("Vente enregistrée : …"));
     EXPECT_EQ(app.sold(), 1);
