@@ -296,8 +296,9 @@ Task<void> OpenSale::pickNow(ArticleStockModel article) {
     const ProduitModel product = *article.produit;
     if (!product.suiviImei) co_return co_await addFromGrid(product);
     const PendingInput phones = form_.pendingAddition();
+    Awaited choice{page_};
     const auto devices = co_await devicesOf(product.id);
-    if (!devices) co_return;
+    if (!devices || !choice.arrives()) co_return;
     const std::vector<AppareilModel> free = freeDevices(*devices, draft_.lines);
     if (free.empty()) {
         bool isAdded = false;
