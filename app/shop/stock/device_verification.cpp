@@ -212,9 +212,12 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
     }
 
     Task<void> checkNumber() {
-        const int round = ++round_;  // only the answer for the last number counts
         const QString number = normalizeDeviceIdentifier(number_.text());
+        if (isBusy_ && number == verified_) co_return;
+        number_.selectAll();         // the next one takes its place
+        const int round = ++round_;  // only the answer for the last number counts
         verdict_.reset();
+        verified_ = number;
         error_ = refusalOf(number);
         isBusy_ = error_.isEmpty();
         rebuild();
@@ -230,7 +233,6 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
         isBusy_ = false;
         error_ = error;
         verdict_ = verdict;
-        verified_ = number;
         rebuild();
         afterFrame([this] {  // in a low window it stands below the edge
             if (verdict_ && verdictPart_->isShown()) reveal(*verdictPart_->part());
@@ -259,16 +261,16 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
     View card(Context& context) {
         const Theme& theme = themeOf(context);
         constexpr int shortest = 6;
-        const auto submit = actionIf(!isBusy_, checking());
         const View input = TextInput{.field = {.control = number_,
                                                .hint = "Scannez ou tapez l’IMEI, puis Entrée",
                                                .formatters = deviceNumberFormatters(),
                                                .onChanged = [this](const QString&) { error_.clear(), rebuild(); },
-                                               .onSubmitted = submit ? submit : [] {},
+                                               .onSubmitted = checking(),
                                                .takesFocus = true},
                                      .leading = Icon{"scan-barcode", 16, theme.mutedText}};
-        const View button = AppButton{
-            .label = "Vérifier", .isBusy = isBusy_, .onTap = number_.text().size() >= shortest ? submit : nullptr};
+        const View button = AppButton{.label = "Vérifier",
+                                      .isBusy = isBusy_,
+                                      .onTap = actionIf(number_.text().size() >= shortest && !isBusy_, checking())};
         const View verdict = verdict_ ? View{LiveRegion{Verdict{*verdict_}}} : View{};
         return BorderedCard{
             .title = "Vérifier un appareil",

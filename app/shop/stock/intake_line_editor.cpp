@@ -226,8 +226,12 @@ QString quantityLabel(SensMouvement kind) {
 }
 
 View amounts(const Context& context, const Line& line) {
-    const View quantity = QuantityField{.label = quantityLabel(line->kind), .control = line->quantity};
-    if (!line->isEntry()) return quantity;
+    QuantityField quantity{.label = quantityLabel(line->kind), .control = line->quantity};
+    if (!line->isEntry()) {
+        if (line->model() && line->model()->suiviImei)
+            quantity.help = "Tolvi choisit lesquels. Pour un appareil précis, ouvrez sa fiche dans le stock.";
+        return quantity;
+    }
     AmountInputField price{.label = inCurrency("Prix d’achat"),
                            .control = line->purchasePrice,
                            .hint = "180.000",

@@ -24,8 +24,11 @@ class TransferSheet::State : public ViewState<TransferSheet> {
             .subtitle = formatProductLabel(transfer().product) + " : " + formatCount(transfer().available) +
                         " en stock ici. Rien n’est vendu, les appareils changent de boutique.",
             .fields = {shops,
-                       LabelledTextField{
-                           .label = "Combien", .control = quantity_, .formatters = {keepDigits()}, .takesFocus = true}},
+                       LabelledTextField{.label = "Combien",
+                                         .control = quantity_,
+                                         .help = transfer().product.suiviImei ? "Tolvi choisit lesquels partent." : "",
+                                         .formatters = {keepDigits()},
+                                         .takesFocus = true}},
             .form = &form_,
             .saveLabel = "Envoyer",
             .onSave = [this] { start(send()); }};

@@ -215,8 +215,11 @@ TEST(DeviceVerification, ChecksWhatIsScannedAndSaysWhatIsWrongWithIt) {
     app.type("356938035643808\n");
     EXPECT_TRUE(app.shows("Ce numéro est incomplet ou mal lu : sa clé de contrôle ne tombe pas juste."));
     EXPECT_EQ(app.service.countRequests("GET /imeis/verifier"), 0);
-    app.scan(freeNumber);
+    app.type(freeNumber + QString{"\n"});
     EXPECT_TRUE(app.shows("Appareil inconnu de Tolvi"));
+    app.type(app.service.world().shops.front().devices.front().imei + "\n");  // takes its place
+    EXPECT_TRUE(app.hides("Appareil inconnu de Tolvi"));
+    EXPECT_TRUE(app.shows("Connu de la plateforme"));
 }
 
 TEST(DevicePark, FindsTheShopsDevicesByNumber) {
