@@ -112,14 +112,24 @@ using ListIdentity = void (*)();  // a list's way to fetch a page
 void noteReadFurther(const Providers& providers, ListIdentity list, std::function<void(const Providers&)> keep);
 void noteLeft(const Providers& providers, ListIdentity list);
 
-// Where rows have come meanwhile, the next page begins with some that are known. Only an identifier tells them: two
-// expenses may be equal.
+// How many rows at the end of a list come again at the head of the next page.
+template <class Record>
+size_t countRepeated(const std::vector<Record>& known, const std::vector<Record>& next) {
+    size_t count = std::min(known.size(), next.size());
+    while (count > 0 && !std::equal(known.end() - count, known.end(), next.begin())) --count;
+    return count;
+}
+
+// Where rows have come meanwhile, the next page begins with some that are known. Those without an identifier are told
+// by their order: elsewhere two expenses may be equal.
 template <class Page>
 void PagedListState<Page>::add(Page next) {
     page = std::move(next);
     Records added = std::exchange(page.elements, {});
     if constexpr (requires { added.front().id; })
         for (const auto& known : *all) std::erase_if(added, [&](const auto& row) { return row.id == known.id; });
+    else
+        added.erase(added.begin(), added.begin() + countRepeated(*all, added));
     std::ranges::move(added, std::back_inserter(*all));
 }
 

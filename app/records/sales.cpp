@@ -7,11 +7,14 @@ Fields ArticleVente::fields() const {
                   produit, horsStock, fournisseurNom, imeis);
 }
 
-std::optional<qint64> VenteModel::margin() const {
+static std::optional<qint64> knownMargin(const auto& sale) {
     const auto isUnknown = [](const ArticleVente& line) { return line.prixAchatUnitaire < 1; };
-    const bool isInvented = articles.empty() ? totalAchat < 1 && marge > 0 : std::ranges::any_of(articles, isUnknown);
-    return isInvented ? std::nullopt : std::optional{marge};
+    const bool isInvented =
+        sale.articles.empty() ? sale.totalAchat < 1 && sale.marge > 0 : std::ranges::any_of(sale.articles, isUnknown);
+    return isInvented ? std::nullopt : std::optional{sale.marge};
 }
+std::optional<qint64> VenteModel::margin() const { return knownMargin(*this); }
+std::optional<qint64> StatementSale::margin() const { return knownMargin(*this); }
 
 Fields VenteModel::fields() const {
     return FIELDS(VenteModel, required(id), required(numero), required(statut), totalAchat, totalVente, sousTotal,
@@ -49,5 +52,6 @@ Fields StatementSale::fields() const {
              {"client", client, nameIn},
              {"total_achat", totalAchat},
              {"total_vente", totalVente},
-             {"marge", marge}}};
+             {"marge", marge},
+             {"articles", articles}}};
 }

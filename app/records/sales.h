@@ -81,7 +81,9 @@ struct StatementSale {
     std::optional<DateTime> dateVente;
     std::optional<QString> client;
     qint64 totalAchat = 0, totalVente = 0, marge = 0;
+    std::vector<ArticleVente> articles;
 
+    std::optional<qint64> margin() const;  // as above
     Fields fields() const;
 };
 

@@ -137,8 +137,9 @@ Task<void> confirmCancelSale(Context from, VenteModel sale) {
 
 namespace {
 
-// The new sale has a debt of its own, which is due when the old one was.
+// The new sale has a debt of its own, which is due when the old one was, or today if that is past.
 Task<void> keepDueDate(Context from, VenteModel corrected, QDate due) {
+    due = std::max(due, now().date());
     try {
         const auto debt = co_await findReceivableOf(from, corrected);
         if (debt) co_await setDebtDueDate(from, *debt, due);

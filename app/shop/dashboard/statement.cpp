@@ -28,15 +28,20 @@ PdfPart footOf(int page, int pages) {
 
 QString clientOf(const StatementSale& sale) { return sale.client.value_or("Comptoir (" + sale.numero + ")"); }
 
+constexpr auto unknown = "-";
+
 std::vector<QStringList> rowsOf(const std::vector<StatementSale>& sales) {
     std::vector<QStringList> rows;
     double bought = 0, sold = 0, gained = 0;
     for (const StatementSale& sale : sales) {
-        rows.push_back({sale.dateVente ? sale.dateVente->date().toString("dd/MM/yyyy") : "-", clientOf(sale),
-                        pdfAmountText(sale.totalAchat), pdfAmountText(sale.totalVente), pdfAmountText(sale.marge)});
-        bought += sale.totalAchat;
+        const std::optional<qint64> margin = sale.margin();
+        rows.push_back({sale.dateVente ? sale.dateVente->date().toString("dd/MM/yyyy") : unknown, clientOf(sale),
+                        margin ? pdfAmountText(sale.totalAchat) : unknown, pdfAmountText(sale.totalVente),
+                        margin ? pdfAmountText(*margin) : unknown});
         sold += sale.totalVente;
-        gained += sale.marge;
+        if (!margin) continue;
+        bought += sale.totalAchat;
+        gained += *margin;
     }
     rows.push_back({"Total", QString::number(sales.size()) + (sales.size() < 2 ? " vente" : " ventes"),
                     pdfAmountText(bought), pdfAmountText(sold), pdfAmountText(gained)});
@@ -65,6 +70,10 @@ QByteArray buildStatement(const Statement& statement) {
     else
         for (PdfStrip& row : pdfTable(tableOf(statement.sales))) document.strips.push_back(std::move(row));
     document.strips.back().followsPrevious = true;  // the total never stands alone on a page
+    if (std::ranges::any_of(statement.sales, [](const StatementSale& sale) { return !sale.margin(); }))
+        document.add(pdfColumn({pdfGap(8), pdfText("Un tiret : le prix d’achat n’est pas noté. Ces ventes ne comptent "
+                                                   "ni dans les achats ni dans le bénéfice.",
+                                                   {.size = 8, .color = grey})}));
     return writePdf(document);
 }
 

@@ -20,17 +20,25 @@ View tileOf(const DebtPaymentLine& payment) {
                       .value = payment.datePaiement ? dayLabel(payment.datePaiement->date()) : QString{}};
 }
 
+// A sale or purchase is paid in part when it is made: that isn't owed any more, and stands with it.
+QString noPaymentText(const DetteModel& debt) {
+    if (debt.montantPaye > 0) return formatMoney(debt.montantPaye) + " déjà versés.";
+    if (debt.venteId) return "Aucun versement depuis la vente. Ce qui a été payé avant est déjà déduit.";
+    if (debt.achatId) return "Aucun versement depuis l’achat. Ce qui a été payé avant est déjà déduit.";
+    return "Aucun versement pour le moment.";
+}
+
 struct DebtPaymentsHistory {
-    qint64 debt;
+    DetteModel debt;
     bool operator==(const DebtPaymentsHistory&) const = default;
 
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
-        const auto& file = context.watch(debtFileProvider, debt);
+        const auto& file = context.watch(debtFileProvider, debt.id);
         if (file.hasFailed())
             return centered(failureMessage(file.failure, "L’historique n’a pas pu être chargé."), theme.destructive);
         if (!file.hasData()) return Row{.along = Along::Center, .children = {Spinner{24, theme.mutedText}}};
-        if (file->payments.empty()) return centered("Aucun versement pour le moment.", theme.mutedText);
+        if (file->payments.empty()) return centered(noPaymentText(debt), theme.mutedText);
         TileGroup group;
         for (const DebtPaymentLine& payment : file->payments) group.tiles.push_back(tileOf(payment));
         return group;
@@ -52,7 +60,7 @@ struct DebtDetailSheet {
             .title = debt.tiers.value_or(debt.isReceivable() ? "Client" : "Fournisseur"),
             .subtitle = (debt.isReceivable() ? "On vous doit " : "Vous devez ") + formatMoney(debt.resteAPayer),
             .fields = {Column{.gap = gap16,
-                              .children = {beginning(themeOf(context)), dueDate(context), DebtPaymentsHistory{debt.id},
+                              .children = {beginning(themeOf(context)), dueDate(context), DebtPaymentsHistory{debt},
                                            ActionRows{ways()}}}},
             .actions = buttons};
         return SubmitOnEnter{settle, sheet};

@@ -3,6 +3,7 @@
 #include <QRegularExpression>
 
 #include "app/core/destinations.h"
+#include "app/core/phone_numbers.h"
 #include "app/core/write_once.h"
 #include "app/records/edits.h"
 
@@ -10,8 +11,23 @@ namespace {
 
 QString pathOf(qint64 id) { return QString{"/clients/%1"}.arg(id); }
 
-Task<PageModel<ClientModel>> fetchClientsPage(Providers providers, QString search, qint64 page) {
+Task<PageModel<ClientModel>> clientsLike(Providers providers, QString search, qint64 page) {
     return ApiClient{providers}.get<PageModel<ClientModel>>("/clients", {{"page", page}, {"q", search}});
+}
+
+QString withBlanks(QString number) {  // 77 123 45 67
+    for (const int place : {7, 5, 2})
+        if (number.size() > place) number.insert(place, ' ');
+    return number;
+}
+
+// Numbers are kept as they were typed, with blanks or without.
+Task<PageModel<ClientModel>> fetchClientsPage(Providers providers, QString search, qint64 page) {
+    const QString number = toLocalPhoneDigits(search);
+    const bool isNumber = !number.isEmpty() && std::ranges::none_of(search, [](QChar each) { return each.isLetter(); });
+    auto found = co_await clientsLike(providers, isNumber ? number : search, page);
+    if (isNumber && found.isEmpty()) found = co_await clientsLike(providers, withBlanks(number), page);
+    co_return found;
 }
 
 QString dialledPart(QString phone) { return phone.remove(QRegularExpression{"[^0-9+]"}); }
@@ -70,7 +86,7 @@ static Task<ClientDetail> fileIn(Task<Json> request) {
 const Loader<ClientDetail, qint64> clientDetailProvider{
     [](Ref ref, qint64 id) { return fileIn(watchShopData(ref).getJson(pathOf(id))); }};
 
-static Task<ClientDetail> clientFileNow(Providers providers, qint64 id) {
+Task<ClientDetail> clientFileNow(Providers providers, qint64 id) {
     return fileIn(ApiClient{providers}.getFresh(pathOf(id)));
 }
 

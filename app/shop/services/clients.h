@@ -12,6 +12,7 @@ QString effectiveClientSearch(const QString& typed);  // one letter is no search
 extern const Provider<QString> clientSearchProvider;  // what the clients screen searches for
 
 extern const Loader<ClientDetail, qint64> clientDetailProvider;
+Task<ClientDetail> clientFileNow(Providers providers, qint64 id);
 bool mayChooseClients(const Providers& providers);  // sellers may, also without the book's pages
 
 // The content of the form. Texts are trimmed; empty ones count as absent.

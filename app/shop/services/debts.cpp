@@ -1,5 +1,6 @@
 #include "app/shop/services/debts.h"
 
+#include "app/core/destinations.h"
 #include "app/core/write_once.h"
 #include "app/kit/text_format.h"
 #include "app/shop/services/clients.h"
@@ -76,19 +77,15 @@ static Task<PageModel<DetteModel>> openReceivables(Providers providers, qint64 p
                                                                 queryFor({"creance", EtatDette::ouvertes}, page));
 }
 
-// A corrected sale keeps its old date, but not its identifier: either tells where its debt stands.
+// Not every seller may read the client's file, where it stands.
 Task<std::optional<DetteModel>> findReceivableOf(Providers providers, VenteModel sale) {
-    using Test = std::function<bool(const DetteModel&)>;
-    const PageSource<DetteModel> pages = [=](qint64 page) { return openReceivables(providers, page); };
-    const Test isOfSale = [id = sale.id](const DetteModel& debt) { return debt.venteId == id; };
-    const Test isLater = [sold = sale.saleDate().value_or(now())](const DetteModel& debt) {
-        return sold.isBefore(dateIn(debt.dateDette).value_or(sold));
-    };
-    const Test isOfLaterSale = [=, id = sale.id](const DetteModel& debt) {
-        return debt.venteId ? *debt.venteId > id : isLater(debt);
-    };
-    if (const auto debt = co_await findInOrder(pages, isOfSale, isOfLaterSale)) co_return debt;
-    co_return co_await findInOrder(pages, isOfSale, isLater);
+    const auto isOfSale = [id = sale.id](const DetteModel& debt) { return debt.venteId == id; };
+    if (sale.client && canAccess("/clients", providers.read(sessionProvider).session)) {
+        const ClientDetail file = co_await clientFileNow(providers, sale.client->id);
+        const auto debt = std::ranges::find_if(file.dettes, isOfSale);
+        if (debt != file.dettes.end()) co_return *debt;
+    }
+    co_return co_await findInPages<DetteModel>([=](qint64 page) { return openReceivables(providers, page); }, isOfSale);
 }
 
 // --- What is on the screen shows a change before it is loaded again, whether or not it can be

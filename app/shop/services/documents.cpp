@@ -46,7 +46,8 @@ const Provider<InvoiceFilters> invoiceFiltersProvider{nothingChosen<InvoiceFilte
 const Loader<FactureModel, qint64> invoiceByIdProvider{
     [](Ref ref, qint64 id) { return watchShopData(ref).get<FactureModel>(pathOf(id)); }};
 
-// Documents don't name their sale: those of one sale tell the same of it.
+// Documents don't name their sale: those of one sale tell the same of it, and differ in their type. Two of a type are
+// of two sales that are alike, unless they name a device, which is sold only once.
 static auto soldOn(const FactureModel& invoice) {
     std::multiset<std::tuple<QString, QString, qint64, qint64>> goods;
     for (const ArticleFacture& line : invoice.articles)
@@ -56,13 +57,19 @@ static auto soldOn(const FactureModel& invoice) {
 
 InvoiceTotals invoiceTotals(const std::vector<FactureModel>& invoices) {
     InvoiceTotals totals;
-    std::set<decltype(soldOn({}))> owed;
+    using Sold = decltype(soldOn({}));
+    std::map<std::pair<Sold, QString>, int> papers;  // of each type
+    std::set<std::pair<Sold, int>> owed;
     for (const FactureModel& invoice : invoices) {
         if (invoice.isCancelled()) continue;
         ++totals.count;
         totals.issued += double(invoice.total);
-        if (!invoice.isFullyPaid() && owed.insert(soldOn(invoice)).second)
-            totals.remaining += double(invoice.amountDue());
+        if (invoice.isFullyPaid()) continue;
+        const Sold sold = soldOn(invoice);
+        const bool namesDevice = std::ranges::any_of(
+            invoice.articles, [](const ArticleFacture& line) { return !line.imei.value_or("").isEmpty(); });
+        const int number = namesDevice ? 1 : ++papers[{sold, invoice.type.value_or("")}];
+        if (owed.emplace(sold, number).second) totals.remaining += double(invoice.amountDue());
     }
     return totals;
 }

@@ -198,6 +198,14 @@ TEST(Documents, WhatIsLeftToPayOnASaleCountsOnceHoweverManyPapersItHas) {
     EXPECT_EQ(totals.remaining, 500'000);
     EXPECT_EQ(totals.count, 3);
     EXPECT_EQ(totals.issued, 3'750'000);
+
+    const FactureModel cable{.type = "facture",
+                             .total = 2'000,
+                             .resteAPayer = 2'000,
+                             .articles = {{.description = "Câble", .total = 2'000}}};
+    FactureModel cableReceipt = cable;
+    cableReceipt.type = "recu";
+    EXPECT_EQ(invoiceTotals({cable, cableReceipt, cable}).remaining, 4'000) << "the same was sold on credit twice";
 }
 
 TEST(Documents, AnInvoiceIsDrawnWithWhateverIsKnown) {
@@ -207,8 +215,7 @@ TEST(Documents, AnInvoiceIsDrawnWithWhateverIsKnown) {
         EXPECT_TRUE(text.contains(part)) << part << " in\n" << qPrintable(text);
     EXPECT_FALSE(text.contains("Reste dû"));
     const FactureModel exchanged{.total = 195'000, .montantPaye = 120'000, .resteAPayer = 0};
-    EXPECT_TRUE(
-        textInPdf(buildInvoicePdf(exchanged, {})).contains("Payé 120 000 F Repris en échange 75 000 F Arrêté"));
+    EXPECT_TRUE(textInPdf(buildInvoicePdf(exchanged, {})).contains("Payé 120 000 F Repris en échange 75 000 F Arrêté"));
 }
 
 TEST(Documents, AreFoundPrintedAndShared) {

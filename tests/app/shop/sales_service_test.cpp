@@ -187,14 +187,14 @@ TEST_F(SalesServiceTest, TheDebtOfAnOldSaleIsFoundWithFewRequests) {
     request.montantPaye = 0;
     VenteModel sold = record(request);
     const size_t debt = shop().debts.size() - 1;
-    const QDate later = now().date().addDays(1);
+    const QDate longAgo = now().date().addYears(-1);
     for (int i = 0; i < 3'000; ++i)
-        shop().debts.push_back({shop().newId(), true, 1'000, later, {}, {}, {}, {}, 2, shop().newId()});
+        shop().debts.push_back({shop().newId(), true, 1'000, longAgo, {}, {}, {}, {}, 2});  // from an old notebook
     for (const bool isCorrected : {false, true}) {
         if (isCorrected) shop().debts[debt].sale = sold.id = shop().newId();  // its date is still the old one
         service.forgetRequests();
         EXPECT_EQ(resultOf(findReceivableOf(providers, sold)).value_or(DetteModel{}).id, shop().debts[debt].id);
-        EXPECT_LE(service.requests().size(), 12u) << "of 150 pages";
+        EXPECT_LE(service.requests().size(), 2u) << "of 150 pages";
     }
 }
 

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "app/kit/text_format.h"
+#include "app/shop/services/cash.h"
 #include "app/shop/services/clients.h"
 #include "app/shop/services/debt_reminders.h"
 #include "app/shop/services/debts.h"
@@ -56,6 +57,12 @@ TEST_F(ShopServicesTest, ARecordThatANewerOneMovesToTheNextPageIsListedOnce) {
     shop.sales.push_back(byColleague);
     resultOf(loadMore(providers, salesListProvider, {}));
     EXPECT_EQ(sales(), 39);
+
+    const auto moves = [this] { return resultOf(providers.load(moneyHistoryProvider, Nothing{})).all->size(); };
+    const size_t inPage = moves();
+    shop.payments.push_back({.id = shop.newId(), .isIncoming = true, .amount = 500, .method = "wave", .date = now()});
+    resultOf(loadMore(providers, moneyHistoryProvider, {}));
+    EXPECT_EQ(moves(), 2 * inPage - 1) << "though they have no identifier";
 }
 
 TEST_F(ShopServicesTest, AListGrowsPageByPageAndIsLoadedAgainAsFarAsItWasRead) {
@@ -146,6 +153,11 @@ TEST_F(ShopServicesTest, ClientsAreFoundFromTwoLettersOnAndEmptiedFieldsAreEmpti
     EXPECT_EQ(refusal({.name = "Awa", .phone = "77 12 34"}), "Ce numéro de téléphone est trop court.");
     EXPECT_EQ(refusal({.name = "Awa", .phone = "+221 77 123 45 60"}), "");
 
+    const QString kept = service.world().shops.front().clients.front().phone;  // with blanks, as it was typed
+    resultOf(saveClient(providers, {.name = "Fatou", .phone = "+221 76 000 00 14"}));
+    for (const QString& number : {kept, QString{kept}.remove(' '), "+221 " + kept, QString{"76 000 00 14"}})
+        EXPECT_EQ(resultOf(providers.load(clientsListProvider, number)).all->size(), 1) << number.toStdString();
+
     const ClientModel client = resultOf(saveClient(providers, {.name = " Coumba ", .email = " "}));
     EXPECT_EQ(service.lastRequest("POST /clients").body, Json({{"nom", "Coumba"}}));
     ClientModel shown = client;
@@ -223,7 +235,6 @@ TEST_F(ShopServicesTest, ADebtIsRemindedOfWhileItsSaleStandsAndItsUserIsThere) {
         resultOf(recordSale(providers, {.request = {.clientId = 1, .lignes = {cable}, .modePaiement = "especes"}}));
     const QString sale = QString{"/ventes/%1"}.arg(sold.id);
     const auto debt = resultOf(findReceivableOf(providers, sold));
-    EXPECT_EQ(service.countRequests("GET /dettes"), 1) << "a new one stands at the beginning";
     resultOf(setDebtDueDate(providers, *debt, later));
     EXPECT_EQ(told.takeLast(), "schedule " + sale);
     resultOf(cancelSale(providers, sold));

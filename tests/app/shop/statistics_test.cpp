@@ -153,12 +153,13 @@ TEST(Statistics, AStatementTellsEverySaleOnItsPages) {
                                    .marge = 250'000});
     statement.sales[7].client = "Établissements Mamadou Lamine Diop et Frères, Marché Sandaga, Dakar";
     statement.sales[8].dateVente.reset();
+    statement.sales[9].articles = {{.prixAchatUnitaire = 0}};
     const QString text = textInPdf(buildStatement(statement));
     for (int i = 0; i < 400; ++i)
         if (i != 7) EXPECT_TRUE(text.contains(QString{"Comptoir (V-%1)"}.arg(i))) << i;
     for (const char* part : {"Moussa Ndoye RELEVÉ D’OPÉRATIONS", "Du 1er décembre 2025 au 31 décembre 2025",
-                             "- Comptoir (V-8) 1 000 000 F 1 250 000 F 250 000 F",
-                             "Total 400 ventes 400 000 000 F 500 000 000 F 100 000 000 F"})
+                             "- Comptoir (V-8) 1 000 000 F 1 250 000 F 250 000 F", "Comptoir (V-9) - 1 250 000 F -",
+                             "Total 400 ventes 399 000 000 F 500 000 000 F 99 750 000 F"})
         EXPECT_TRUE(text.contains(part)) << part << " in\n" << qPrintable(text);
     const int pages = text.section("Page 1 / ", 1).section(' ', 0, 0).toInt();
     EXPECT_GT(pages, 5);
