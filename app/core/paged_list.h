@@ -112,16 +112,16 @@ using ListIdentity = void (*)();  // a list's way to fetch a page
 void noteReadFurther(const Providers& providers, ListIdentity list, std::function<void(const Providers&)> keep);
 void noteLeft(const Providers& providers, ListIdentity list);
 
-// How many rows at the end of a list come again at the head of the next page.
+// How many rows at the head of the next page are known: those down to the last known one. Equal ones tell nothing.
 template <class Record>
 size_t countRepeated(const std::vector<Record>& known, const std::vector<Record>& next) {
-    size_t count = std::min(known.size(), next.size());
-    while (count > 0 && !std::equal(known.end() - count, known.end(), next.begin())) --count;
-    return count;
+    const auto isOnlyOne = [&known](const auto& rows) { return std::ranges::count(rows, known.back()) == 1; };
+    if (known.empty() || !isOnlyOne(known) || !isOnlyOne(next)) return 0;
+    return std::ranges::find(next, known.back()) - next.begin() + 1;
 }
 
-// Where rows have come meanwhile, the next page begins with some that are known. Those without an identifier are told
-// by their order: elsewhere two expenses may be equal.
+// Where rows have come meanwhile, the next page begins with some that are known. Only an identifier tells them for
+// sure: two expenses may be equal.
 template <class Page>
 void PagedListState<Page>::add(Page next) {
     page = std::move(next);
