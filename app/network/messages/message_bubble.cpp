@@ -311,7 +311,9 @@ View UnsentBubble::build(Context& context) const {
         Box{.padding = {gap12, gap8},
             .child = contentOf(shown, fileOf(shown, message.entry, theme), progressMark(message.state, theme), theme)};
     const bool hasFailed = message.state == UnsentMessage::State::Failed;
+    const TextStyle style{.size = theme.text.small, .color = theme.mutedText, .align = TextAlign::End};
+    const View reason = isHeldUp ? View{Text{"Partira après le message qui n’est pas envoyé.", style}} : View{};
     return Column{.gap = gap4,
                   .children = {onItsSide(shown, surface(shown, content, theme)),
-                               hasFailed ? failureWithActions(*this, theme) : View{}}};
+                               hasFailed ? failureWithActions(*this, theme) : reason}};
 }

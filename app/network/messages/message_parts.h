@@ -38,6 +38,7 @@ struct MessageBubble {
 // One of the user's own that is on its way, or that hasn't arrived.
 struct UnsentBubble {
     UnsentMessage message;
+    bool isHeldUp = false;  // by one that has failed, maybe out of sight
     std::function<void()> onRetry, onGiveUp;
     View build(Context& context) const;
 };

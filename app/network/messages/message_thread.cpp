@@ -230,9 +230,12 @@ class MessageThread::State final : public ViewState<MessageThread> {
         return keyed(quint64(message.id), Appearing{.transition = rising, .startsThere = !isNew, .child = shown});
     }
 
-    View unsentRow(const UnsentMessage& message) {
+    View unsentRow(const std::vector<UnsentMessage>& unsent, size_t index) {
+        const UnsentMessage& message = unsent[index];
+        const bool isLast = index > 0 && index + 1 == unsent.size();
         return keyed("unsent " + QString::number(message.id),
-                     UnsentBubble{message, [this, message] { sendAgain(providers(), id(), message.id); },
+                     UnsentBubble{message, isLast && unsent.front().state == UnsentMessage::State::Failed,
+                                  [this, message] { sendAgain(providers(), id(), message.id); },
                                   [this, message] { start(giveUpUnsent(message)); }});
     }
 
@@ -260,7 +263,7 @@ class MessageThread::State final : public ViewState<MessageThread> {
                               .gap = gap8,
                               .usualHeight = 44,
                               .row = [this, messages = thread->all, unsent, sent](int i) {
-                                  return size_t(i) < sent ? row(*messages, sent - 1 - i) : unsentRow(unsent[i - sent]);
+                                  return size_t(i) < sent ? row(*messages, sent - 1 - i) : unsentRow(unsent, i - sent);
                               }};
         const View lines = Column{.children = {olderMessages(*thread, [this] { loadOlder(); }), keyed("rows", rows)}};
         // The messages stand at the foot, even when they are few.

@@ -317,6 +317,7 @@ TEST(Messages, KeepTheFileThatFailedForTheNextAttempt) {
     fail();
     app.type("Écrire un message", "Elle est payée");
     app.press("Return");
+    EXPECT_TRUE(app.shows("Partira après le message qui n’est pas envoyé."));
     app.tap("Réessayer");
     EXPECT_TRUE(app.waitUntil([&] { return countSaid(app, "Elle est payée") == 1; }));
     const server::Message& sent = *std::prev(withOusmane(app).messages.end(), 2);
