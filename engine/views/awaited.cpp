@@ -20,6 +20,12 @@ QPointer<QWidget> pressedControl;
 
 using ForgottenKeys = std::function<void(const std::vector<const QKeyEvent*>& keys)>;
 
+const Part* dialogAround(const QWidget* widget) {
+    const Part* part = widget ? partShowing(*widget) : nullptr;
+    while (part && !part->blocksKeysBelow()) part = part->parent();
+    return part;
+}
+
 const QEvent::Type nextKeyEvent = QEvent::Type(QEvent::registerEventType());
 
 // The keys that wait. They are given back one by one, each as soon as all that the one before has changed is on the
@@ -32,6 +38,7 @@ public:
     }
 
     void begin(const std::shared_ptr<Awaited::Wait>& wait) {
+        if (waits_.empty()) begunIn_ = dialogAround(QApplication::focusWidget());
         waits_.push_back(wait);
         tell(wait->control);
     }
@@ -61,13 +68,12 @@ public:
 
     bool keeps(const QEvent& event) {
         if (&event == givenBack_) return false;
-        if (event.type() == QEvent::KeyPress) {
-            const auto& key = static_cast<const QKeyEvent&>(event);
-            if (isRestOfForgotten(key)) return true;
-            if (key.key() == Qt::Key_Escape && !waits_.empty()) return callOff();
-            const bool isEnter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
-            if (isEnter && isSaveOnly() && keys_.empty()) return true;  // pressed again out of impatience
-        }
+        const auto* key = event.type() == QEvent::KeyPress ? &static_cast<const QKeyEvent&>(event) : nullptr;
+        if (key && isRestOfForgotten(*key)) return true;
+        if (answered_ && answered_ == questionAt(QApplication::focusWidget())) return false;
+        if (key && key->key() == Qt::Key_Escape && !waits_.empty()) return callOff();
+        const bool isEnter = key && (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter);
+        if (isEnter && isSaveOnly() && keys_.empty()) return true;  // pressed again out of impatience
         const bool isHolding = event.type() != QEvent::KeyRelease && !waits_.empty();
         if (!isHolding && keys_.empty()) return false;
         keys_.emplace_back(event.clone());
@@ -77,6 +83,7 @@ public:
     // A click on nothing, or once more on what is awaited, changes nobody's mind.
     void pressed(const QWidget* meant) {
         isForgetting_ = false;
+        if (questionAt(meant)) return;
         while (meant && meant->focusPolicy() == Qt::NoFocus && !meant->isWindow()) meant = meant->parentWidget();
         if (meant && !meant->isWindow() && meant->isEnabled() && !isAwaitedBy(*meant)) giveUp();
     }
@@ -95,7 +102,15 @@ private:
     // What was typed for something that was refused goes with it, to its end.
     bool isRestOfForgotten(const QKeyEvent& key) {
         const bool isSameHand = timeOf(key) - std::exchange(lastKey_, timeOf(key)) < TypedRun::rest;
+        if (!isSameHand) answered_ = questionAt(QApplication::focusWidget());
         return isForgetting_ = isForgetting_ && isSameHand && waits_.empty() && keys_.empty();
+    }
+
+    // A dialog that has come by itself on the way to what is awaited. It is answered once the hand has rested: what was
+    // typed before isn't meant for it.
+    const Part* questionAt(const QWidget* widget) const {
+        const Part* dialog = waits_.empty() ? nullptr : dialogAround(widget);
+        return dialog == begunIn_ ? nullptr : dialog;
     }
 
     bool isSaveOnly() const {
@@ -160,6 +175,7 @@ private:
     int lastListener_ = 0;
     const QEvent* givenBack_ = nullptr;
     qint64 lastKey_ = 0, lastGivenBack_ = 0;
+    const Part *begunIn_ = nullptr, *answered_ = nullptr;  // only to be compared
     bool isForgetting_ = false, isGoingOn_ = false;
     Timer again_;
 };

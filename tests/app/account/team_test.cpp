@@ -102,7 +102,12 @@ TEST(MyTeam, AMemberWhoseAnswerWasLostIsNotAddedTwice) {
         app.service.behave();
         if (isNumberCorrected) app.type("Téléphone", "76 555 44 34");
         app.submit();
-        if (isNumberCorrected) app.tap("Fatou Sow · 76 555 44 33…");
+        if (isNumberCorrected) {
+            EXPECT_TRUE(app.shows("Fatou Sow · 76 555 44 33…"));
+            app.hand("<500>");  // what is typed at once isn't meant for a question
+            app.tabTo("Fatou Sow · 76 555 44 33, Ma première version, sans mes corrections");
+            app.press("Return");
+        }
         EXPECT_TRUE(app.shows("Fatou Sow est dans l’équipe"));
         EXPECT_TRUE(app.shows("…demandez-en un autre au support Tolvi, dans la messagerie."));
         EXPECT_EQ(app.service.countRequests("POST"), 1);
@@ -188,7 +193,7 @@ TEST(MyTeam, WhoeverIsRemovedIsGoneWhateverBecomesOfTheAnswer) {
         app.tap("Retirer Aïda Sène");
         trouble(app);
         app.tap("Retirer");
-        EXPECT_TRUE(app.shows("Aïda Sène retiré."));
+        EXPECT_TRUE(app.shows("Membre retiré : Aïda Sène."));
         EXPECT_TRUE(app.hides("78 234 56 78"));
         EXPECT_LE(app.service.countRequests("DELETE /boutiques/3/membres/2"), 2);
         EXPECT_FALSE(app.placeOf(logins::employee.phone));
