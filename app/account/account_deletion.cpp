@@ -9,7 +9,9 @@
 namespace {
 
 constexpr auto whatIsLost =
-    "Votre compte et toutes ses données sont effacés : stock, ventes, factures, dettes, clients.";
+    "Votre nom, votre numéro, votre photo et vos accès sont effacés. Plus personne n’ouvre votre stock, vos ventes, "
+    "vos "
+    "factures, vos dettes ni vos clients.";
 
 struct AccountDeletion {
     std::optional<QString> identityProvider;  // known for accounts without a secret code

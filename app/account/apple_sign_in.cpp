@@ -80,7 +80,7 @@ Task<void> startAppleSignIn(Context page) {
         failure = failureMessage(std::current_exception(), "La connexion a échoué. Réessayez.");
     }
     if (!failure.isEmpty()) showToast(page, {.title = failure, .isFailure = true});
-    if (unknown && page.isShown()) co_await pushPage(page, FirstSetupScreen{*identity, *unknown}, Transition::fade);
+    if (unknown && isInFront(page)) co_await pushPage(page, FirstSetupScreen{*identity, *unknown}, Transition::fade);
 }
 
 }  // namespace

@@ -68,7 +68,8 @@ class MemberCard::State : public ViewState<MemberCard> {
                                 .isDestructive = true};
         if (!co_await showConfirmDialog(page, question)) co_return;
         const auto busy = markMeanwhile(isRemoving_);
-        co_await tellOutcome(page, removeTeamMember(providers(), team.shop, member), member.nom + " retiré.");
+        co_await tellOutcome(page, removeTeamMember(providers(), team.shop, member),
+                             "Membre retiré : " + member.nom + ".");
     }
 
     View build(Context& context) override {
@@ -123,7 +124,7 @@ class MemberCard::State : public ViewState<MemberCard> {
 // --- the team
 
 QString countSentence(int others) {
-    const QString most = " Vos marges restent à vous ; vos dettes ne s’ouvrent qu’avec la caisse.";
+    const QString most = " Vos marges restent à vous ; vos dettes ne s’ouvrent qu’avec l’accès « Caisse ».";
     if (others == 0) return "Donnez à chaque personne son propre compte, et choisissez ce qu’elle ouvre." + most;
     return QString{others == 1 ? "%1 personne travaille avec vous." : "%1 personnes travaillent avec vous."}.arg(
                others) +

@@ -42,7 +42,7 @@ const std::vector<TermsSection> terms{
       "coupure de réseau peut arriver.",
       "Tolvi peut suspendre ou fermer un compte qui ne respecte pas ces conditions.",
       "Tolvi peut faire évoluer l’application et ces conditions."}},
-    {"Pour nous joindre", {"Depuis la messagerie, l’entrée « Support » ouvre une conversation avec l’équipe Tolvi."}}};
+    {"Pour nous joindre", {"Dans la messagerie, « Support Tolvi » ouvre une conversation avec l’équipe Tolvi."}}};
 
 View sectionView(const TermsSection& section, const Theme& theme) {
     Column column{.gap = gap12,

@@ -39,14 +39,14 @@ const Tips& builtInTips() {
          "Dans une vente, scannez l’appareil : le modèle et le numéro sont posés, il ne reste que le prix.", "/ventes",
          "Nouvelle vente", "ventes"},
         {"Pris chez le voisin",
-         "Le client veut un modèle que vous n’avez pas ? Vendez-le « pris chez un autre vendeur » : votre marge est "
-         "calculée sur le prix payé.",
+         "Le client veut un modèle que vous n’avez pas ? Prenez-le chez un confrère, et vendez-le comme « Pas dans mon "
+         "stock » : votre marge est calculée sur le prix payé.",
          "/ventes", "Nouvelle vente", "ventes"},
         {"Un rappel sans gêne",
          "Ouvrez la dette d’un client et touchez « Rappel WhatsApp » : le message est prêt, avec ce qui reste à payer.",
          "/dettes", "Voir les dettes", "caisse"},
         {"Prévenu avant la rupture",
-         "Donnez un seuil d’alerte à vos références : celles qui passent dessous s’affichent sur ce tableau.", "/stock",
+         "Donnez un seuil d’alerte à vos références : celles qui l’atteignent s’affichent sur ce tableau.", "/stock",
          "Voir le stock", "stock"},
         {"Un doute sur un téléphone ?",
          "Scannez son IMEI : Tolvi vous dit s’il est passé par votre boutique, et ce qu’il est devenu.", "/imei",

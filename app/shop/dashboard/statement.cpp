@@ -77,15 +77,18 @@ QByteArray buildStatement(const Statement& statement) {
     return writePdf(document);
 }
 
+static Task<QByteArray> loadStatement(Providers providers, StatsDateRange days) {
+    const auto& session = providers.read(sessionProvider).session;
+    Statement statement{session ? session->utilisateur.nom : "Tolvi", days};
+    statement.sales = co_await fetchStatementSales(providers, days);
+    co_return co_await offLoop<QByteArray>([statement] { return buildStatement(statement); });
+}
+
 class StatementButton::State final : public ViewState<StatementButton> {
     Task<void> print(StatementButton wanted) {
         const auto busy = markMeanwhile(isBusy_);
         try {
-            const auto& session = providers().read(sessionProvider).session;
-            Statement statement{session ? session->utilisateur.nom : "Tolvi", wanted.days};
-            statement.sales = co_await fetchStatementSales(providers(), wanted.days);
-            const QByteArray pdf = co_await offLoop<QByteArray>([statement] { return buildStatement(statement); });
-            co_await printDocument("Relevé " + wanted.periodName, pdf);
+            co_await printDocument(context(), "Relevé " + wanted.periodName, loadStatement(providers(), wanted.days));
         } catch (const std::exception& failure) {
             qDebug().noquote() << "Relevé non imprimé :" << failure.what();
             const QString why = failureMessage(std::current_exception(), "Le relevé n’a pas pu être préparé.");

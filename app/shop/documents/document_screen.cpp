@@ -80,26 +80,15 @@ std::vector<View> sectionsOf(const FactureModel& invoice, const Theme& theme) {
 class InvoiceDetailScreen::State : public ViewState<InvoiceDetailScreen> {
     enum class Work { None, Sharing, Printing, Deleting };
 
-    // The sale may have been paid since the page last knew it. Without a line, what is shown has to do.
-    Task<FactureModel> asItIsNow(FactureModel shown) {
-        providers().invalidate(invoiceByIdProvider, shown.id);
-        try {
-            co_return co_await providers().load(invoiceByIdProvider, shown.id);
-        } catch (const std::exception&) {
-        }
-        co_return shown;
-    }
-
-    Task<void> leaveProgram(Work kind, FactureModel shown) {
+    Task<void> leaveProgram(Work kind, FactureModel invoice) {
         const bool isPrinting = kind == Work::Printing;
         const auto busy = markMeanwhile(work_, kind);
-        const FactureModel invoice = co_await asItIsNow(shown);
         try {
-            const QByteArray pdf = co_await loadInvoicePdf(providers(), invoice);
             const QString file = invoice.numero + ".pdf";
+            Task<QByteArray> pdf = loadInvoicePdf(providers(), invoice);
             if (isPrinting)
-                co_await printDocument(invoice.numero, pdf);
-            else if (!co_await shareFile(file, pdf))
+                co_await printDocument(context(), invoice.numero, std::move(pdf));
+            else if (!co_await shareFile(file, co_await std::move(pdf)))
                 showToast(context(), {"Document enregistré.", file + " est dans vos téléchargements."});
         } catch (const std::exception& failure) {
             qDebug().noquote() << "Document non remis :" << failure.what();

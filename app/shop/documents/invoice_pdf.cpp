@@ -7,12 +7,13 @@
 #include "app/shop/documents/amount_in_words.h"
 #include "app/shop/documents/invoice_layouts.h"
 #include "app/shop/services/documents.h"
+#include "engine/timeout.h"
 #include "engine/views/picture_source.h"
 
 namespace {
 
 constexpr QSize picturePixels{600, 600};
-constexpr Millis picturePatience = 2s;  // as long as the service has for the document itself
+constexpr Millis patience = 2s;  // as long as the service has for the document itself
 
 // Loads the head of the shop's template, or its logo when there is none.
 Task<QImage> loadInvoiceImage(Providers providers, FactureModel invoice) {
@@ -24,7 +25,7 @@ Task<QImage> loadInvoiceImage(Providers providers, FactureModel invoice) {
     const auto source = providers.read(pictureSourceProvider);
     const Subscription request =
         source->request({*address, picturePixels, false}, [picture](const QImage& found) { picture.resolve(found); });
-    const Timer limit = after(picturePatience, [picture] { picture.resolve({}); });
+    const Timer limit = after(patience, [picture] { picture.resolve({}); });
     co_return co_await picture;
 }
 
@@ -35,8 +36,20 @@ Layout layoutOf(const std::optional<BoutiqueModel>& shop) {
     return jsonText(jsonAt(shop->modeleFacture, "disposition")) == u"double_cadre" ? doubleFrameInvoice : bannerInvoice;
 }
 
-Task<QByteArray> drawInvoicePdf(Providers providers, FactureModel invoice) {
-    const QImage picture = co_await loadInvoiceImage(providers, invoice);
+// The sale may have been paid since the page last knew it. Without a line, what is shown has to do.
+Task<FactureModel> asItIsNow(Providers providers, FactureModel shown) {
+    providers.invalidate(invoiceByIdProvider, shown.id);
+    try {
+        co_return (co_await withTimeout(patience, providers.load(invoiceByIdProvider, shown.id))).value_or(shown);
+    } catch (const std::exception&) {
+    }
+    co_return shown;
+}
+
+Task<QByteArray> drawInvoicePdf(Providers providers, FactureModel shown) {
+    Task<FactureModel> latest = asItIsNow(providers, shown);
+    const QImage picture = co_await loadInvoiceImage(providers, shown);
+    const FactureModel invoice = co_await std::move(latest);
     co_return co_await offLoop<QByteArray>([=] { return buildInvoicePdf(invoice, picture); });
 }
 

@@ -3,7 +3,8 @@
 #include "app/records/documents.h"
 #include "app/shop/parts/pdf_document.h"
 
-// The PDF of a receipt, an invoice or a proforma: the service's own, or one drawn here when that can't be had.
+// The PDF of a receipt, an invoice or a proforma as it is by now: the service's own, or one drawn here when that can't
+// be had, after two seconds at the latest.
 Task<QByteArray> loadInvoicePdf(Providers providers, FactureModel invoice);
 
 // Draws it, on any thread. The picture stands at its head, when there is one.

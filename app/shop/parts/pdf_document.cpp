@@ -9,8 +9,10 @@
 #include "app/core/app_settings.h"
 #include "app/kit/currency.h"
 #include "app/kit/text_format.h"
+#include "app/kit/toast.h"
 #include "engine/assets.h"
 #include "engine/channels/channel_names.h"
+#include "engine/views/awaited.h"
 
 namespace {
 
@@ -319,4 +321,12 @@ QByteArray writePdf(const PdfDocument& document) {
 Task<void> printDocument(QString name, QByteArray document) {
     co_await askPlatform(printingChannel, "print",
                          {{"name", name}, {"document", document}, {"folder", printingFolder()}});
+}
+
+Task<void> printDocument(Context from, QString name, Task<QByteArray> document) {
+    const auto ready = co_await awaited(from, std::move(document));
+    if (ready) co_return co_await printDocument(name, *ready);
+    showToast(orWindow(from), {.title = "Rien n’a été imprimé.",
+                               .description = "Vous avez fait autre chose pendant la préparation du document.",
+                               .isFailure = true});
 }

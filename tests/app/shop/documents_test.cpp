@@ -259,6 +259,13 @@ TEST(Documents, ArePrintedAsTheyAreByNow) {
     std::ranges::find(sales, app.newest().sale, &server::Sale::id)->isCancelled = true;
     app.tap("Imprimer");
     EXPECT_TRUE(textInPdf(app.handedOver()["document"].get<QByteArray>()).contains("ANNUL"));
+
+    app.service.neverAnswer();
+    ManualClock clock{now()};
+    app.tap("Imprimer");
+    app.sent("GET /factures/", 4);
+    clock.advance(2s);
+    EXPECT_TRUE(textInPdf(app.handedOver()["document"].get<QByteArray>()).contains("ANNUL")) << "drawn here by then";
 }
 
 TEST(Documents, TheShopSeesWhatItsClientsGet) {
