@@ -251,8 +251,9 @@ bool Context::isShown() const { return anchor_ && anchor_->part; }
 
 Part* Context::part() const { return anchor_ ? anchor_->part : nullptr; }
 
+// What goes on after its page has gone stays its last owner's.
 const Providers& Context::providers() const {
-    anchor_->providers.claim();
+    if (isShown()) anchor_->providers.claim();
     return anchor_->providers;
 }
 
