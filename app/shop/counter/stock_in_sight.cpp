@@ -2,14 +2,20 @@
 
 #include "engine/views/stage.h"
 
+static bool isPointedAt(const Context& list) {
+    return list.bounds().contains(list.part()->stage().mapFromGlobal(QCursor::pos()));
+}
+
 const SellableArticles& StockInSight::articles(Context& list) {
     const StockToSell& stock = list.watch(stockInHandProvider);
-    const QPoint pointer = list.part()->stage().mapFromGlobal(QCursor::pos());
     const bool isSameDepot = std::exchange(depot_, stock.depot) == stock.depot;
+    ordering_.stop();
     if (shown_ == stock.articles) return shown_;
-    if (!isSameDepot || shown_.empty() || !list.bounds().contains(pointer)) return shown_ = stock.articles;
+    if (!isSameDepot || shown_.empty() || !isPointedAt(list)) return shown_ = stock.articles;
     keepPlaces(stock);
-    ordering_ = after(1s, rebuild_);
+    ordering_ = every(1s, [this, list] {
+        if (!isPointedAt(list)) rebuild_();
+    });
     return shown_;
 }
 
