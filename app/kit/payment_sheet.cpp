@@ -146,10 +146,14 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
 
 }  // namespace
 
+QString detailsOf(const DetteModel& debt) {
+    return joinKnown({debt.telephone, debt.notes.value_or(QString{}).simplified()});
+}
+
 View DebtSettlementDialog::build(Context&) const {
     const bool isNotedByHand = !debt.venteId && !debt.achatId;
     return PaymentSheet{.title = debt.isReceivable() ? "Encaisser" : "Régler",
-                        .subtitle = (debt.tiers ? *debt.tiers + " · " : "") + "Reste " + formatMoney(debt.resteAPayer),
+                        .subtitle = joinKnown({debt.tiers, "Reste " + formatMoney(debt.resteAPayer), detailsOf(debt)}),
                         .due = debt.resteAPayer,
                         .isCancelled = debt.isCancelled(),
                         .missingAmount = "Indiquez le montant réglé.",

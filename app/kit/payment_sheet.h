@@ -7,6 +7,8 @@
 // Money that settles a debt or a sale, wholly or in part. Both dialogs close with true once it is saved; `save` fails
 // with the service's refusals, which show under their fields.
 
+QString detailsOf(const DetteModel& debt);  // what tells it from another one of the same name
+
 struct DebtSettlementDialog {
     DetteModel debt;
     std::function<Task<void>(SettlementRequest request)> save;

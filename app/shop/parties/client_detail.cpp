@@ -5,6 +5,7 @@
 #include "app/kit/contact_sheet.h"
 #include "app/kit/figures.h"
 #include "app/kit/screen.h"
+#include "app/shop/parties/debt_detail.h"
 #include "app/shop/parties/debt_settlement.h"
 #include "app/shop/parties/pages.h"
 #include "app/shop/parts/sale_row.h"
@@ -39,7 +40,7 @@ struct ClientIdentityCard {
 
 struct ClientDebtRow {
     DetteModel debt;
-    std::function<void()> onSettle;  // absent when this user may not settle debts
+    std::function<void()> onSettle, onOpen;  // absent when this user may not see the accounts
 
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
@@ -56,7 +57,7 @@ struct ClientDebtRow {
             .badge = debt.statusLabel(),
             .badgeColor = debt.echue ? theme.destructive : theme.accents.amber,
             .trailing = button,
-            .onTap = onSettle};
+            .onTap = onOpen};
     }
 };
 
@@ -79,7 +80,9 @@ View debts(Context& page, const ClientDetail& file) {
     std::vector<View> rows;
     for (const DetteModel& debt : file.dettes) {
         const std::function<void()> settle = [page, debt] { start(recordPaymentFlow(page, debt)); };
-        rows.push_back(keyed(quint64(debt.id), ClientDebtRow{debt, keepsAccounts ? settle : nullptr}));
+        const std::function<void()> open = [page, debt] { start(openDebtActions(page, debt)); };
+        rows.push_back(
+            keyed(quint64(debt.id), keepsAccounts ? ClientDebtRow{debt, settle, open} : ClientDebtRow{debt}));
     }
     SectionTitleRow title{.title = "Dettes en cours", .linkLabel = "Noter"};
     if (keepsAccounts) title.onLink = [page, client = file.client] { start(noteDebt(page, client)); };

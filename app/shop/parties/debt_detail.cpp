@@ -3,6 +3,7 @@
 #include "app/core/destinations.h"
 #include "app/kit/date_field.h"
 #include "app/kit/form_sheet.h"
+#include "app/kit/payment_sheet.h"
 #include "app/kit/screen.h"
 #include "app/shop/parties/client_detail.h"
 #include "app/shop/parties/debt_settlement.h"
@@ -56,13 +57,14 @@ struct DebtDetailSheet {
     View form(const Context& context) const {
         const auto settle = actionIf(debt.isOpen(), closingFirst(context, doing(recordPaymentFlow)));
         const std::vector<AppButton> buttons(settle ? 1 : 0, {.label = settlingLabel(debt), .onTap = settle});
-        const FormSheet sheet{
-            .title = debt.tiers.value_or(debt.isReceivable() ? "Client" : "Fournisseur"),
-            .subtitle = (debt.isReceivable() ? "On vous doit " : "Vous devez ") + formatMoney(debt.resteAPayer),
-            .fields = {Column{.gap = gap16,
-                              .children = {beginning(themeOf(context)), dueDate(context), DebtPaymentsHistory{debt},
-                                           ActionRows{ways()}}}},
-            .actions = buttons};
+        const FormSheet sheet{.title = debt.tiers.value_or(debt.isReceivable() ? "Client" : "Fournisseur"),
+                              .subtitle = joinKnown({(debt.isReceivable() ? "On vous doit " : "Vous devez ") +
+                                                         formatMoney(debt.resteAPayer),
+                                                     detailsOf(debt)}),
+                              .fields = {Column{.gap = gap16,
+                                                .children = {beginning(themeOf(context)), dueDate(context),
+                                                             DebtPaymentsHistory{debt}, ActionRows{ways()}}}},
+                              .actions = buttons};
         return SubmitOnEnter{settle, sheet};
     }
 

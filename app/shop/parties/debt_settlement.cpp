@@ -46,7 +46,7 @@ Task<void> changeDueDateFlow(Context from, DetteModel debt) {
 Task<void> confirmCancelDebt(Context from, DetteModel debt) {
     const bool isSure = co_await showConfirmDialog(
         from, {.title = "Annuler cette dette ?",
-               .message = (debt.tiers ? *debt.tiers + " : " : "") + formatMoney(debt.resteAPayer) +
+               .message = joinKnown({joinKnown({debt.tiers, detailsOf(debt)}), formatMoney(debt.resteAPayer)}, " : ") +
                           " sortiront de vos totaux. L’opération ne se défait pas depuis l’application.",
                .confirmLabel = "Annuler la dette",
                .isDestructive = true,

@@ -3,6 +3,7 @@
 #include "app/kit/chips.h"
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
+#include "app/kit/payment_sheet.h"
 #include "app/kit/popovers.h"
 #include "app/shop/parties/debt_detail.h"
 #include "app/shop/parties/debt_settlement.h"
@@ -127,7 +128,8 @@ View actionsCell(const Context& page, const DetteModel& debt) {
 
 View debtsTable(const Context& page, const SharedRecords<DetteModel>& debts) {
     const auto who = [](const DetteModel& debt) {
-        return TableName{debt.tiers.value_or("Non précisé"), debt.isReceivable() ? "Vous doit" : "Vous lui devez"};
+        const char* way = debt.isReceivable() ? "Vous doit" : "Vous lui devez";
+        return TableName{debt.tiers.value_or("Non précisé"), joinKnown({way, detailsOf(debt)})};
     };
     const auto strong = [](const DetteModel&) { return TextStyle{.weight = 500}; };
     const auto actions = [page](const DetteModel& debt) { return actionsCell(page, debt); };
@@ -163,14 +165,15 @@ View debtRow(const Context& page, const DetteModel& debt) {
                                                    .look = ButtonLook::Outline,
                                                    .size = ButtonSize::Small,
                                                    .onTap = [page, debt] { start(recordPaymentFlow(page, debt)); }};
-    return RecordListRow{.title = debt.tiers.value_or(debt.isReceivable() ? "Client" : "Fournisseur"),
-                         .subtitle = (debt.isReceivable() ? "On vous doit" : "Vous devez") + due,
-                         .amount = formatMoney(debt.resteAPayer),
-                         .amountColor = amountColor,
-                         .badge = debt.statusLabel(),
-                         .badgeColor = badgeColor,
-                         .trailing = settle,
-                         .onTap = [page, debt] { start(openDebtActions(page, debt)); }};
+    return RecordListRow{
+        .title = debt.tiers.value_or(debt.isReceivable() ? "Client" : "Fournisseur"),
+        .subtitle = joinKnown({(debt.isReceivable() ? "On vous doit" : "Vous devez") + due, detailsOf(debt)}),
+        .amount = formatMoney(debt.resteAPayer),
+        .amountColor = amountColor,
+        .badge = debt.statusLabel(),
+        .badgeColor = badgeColor,
+        .trailing = settle,
+        .onTap = [page, debt] { start(openDebtActions(page, debt)); }};
 }
 
 // ---

@@ -55,7 +55,12 @@ class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
 
     void takeScan(const QString& code) {
         const QString number = scannedDeviceNumber(code);
-        if (!*model_) return number_.setText({}), number_.setText(number);  // asked for again, if it was the same
+        const bool isNext = number_.text() != number;
+        if (!*model_ && isNext && form_.postponesScan(context(), [this, code] { takeScan(code); })) return;
+        if (!*model_) {
+            if (isNext) tellReplaced(context(), number_.text());
+            return number_.setText({}), number_.setText(number);  // asked for again, if it was the same
+        }
         if (number == numberOfModel_) return;  // it was typed, and recognised before Enter told that it was a scan
         showToast(context(), {.title = "Les numéros se scannent à la validation de l’achat.", .isFailure = true});
     }

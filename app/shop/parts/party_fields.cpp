@@ -43,14 +43,14 @@ Task<std::optional<ClientOption>> clientFromContact(Context from) {
         refusal = std::current_exception();
     }
     for (const ClientOption& known : co_await findClients(from, contact.phone))
-        if (toLocalPhoneDigits(known.subtitle) == contact.phone) co_return known;
+        if (toLocalPhoneDigits(known.value.telephone.value_or(QString{})) == contact.phone) co_return known;
     std::rethrow_exception(refusal);
 }
 
 }  // namespace
 
 ClientOption clientOption(const ClientModel& client) {
-    return {client, client.nom, client.telephone.value_or(QString{})};
+    return {client, client.nom, joinKnown({client.telephone, client.ville})};
 }
 
 Picker<ClientModel> clientPicker(const Context& from) {

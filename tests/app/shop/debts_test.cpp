@@ -52,7 +52,7 @@ TEST(Debts, AClientPaysAPartOfWhatIsOwed) {
     EXPECT_EQ(body["dans_le_budget"], true);
 
     app.tap("Awa Diop");
-    EXPECT_TRUE(app.shows("On vous doit 50 000 F"));
+    EXPECT_TRUE(app.shows("On vous doit 50 000 F…"));
     EXPECT_TRUE(app.shows("25 000 F")) << "among the payments";
 }
 
@@ -94,7 +94,7 @@ TEST(Debts, TheKeyboardAloneSettlesADebtOnceHoweverLongEnterIsHeld) {
     app.press("Down, Tab");
     EXPECT_TRUE(app.focusIsOn("Régler"));
     app.press("Space");
-    EXPECT_TRUE(app.shows("Awa Diop · Reste 75 000 F"));
+    EXPECT_TRUE(app.shows("Awa Diop · Reste 75 000 F…"));
     app.type("75000");
     app.tabTo("Oui, déjà compté");
     app.press("Space");
@@ -150,7 +150,7 @@ TEST(Debts, APaymentStartsFromWhatIsOwedNow) {
     app.payAtAnotherDevice(25'000);
     app.press("Return");
     EXPECT_TRUE(app.shows("Un règlement vient d’être enregistré : il reste 50 000 F."));
-    EXPECT_TRUE(app.shows("Awa Diop · Reste 50 000 F"));
+    EXPECT_TRUE(app.shows("Awa Diop · Reste 50 000 F…"));
     EXPECT_EQ(app.valueOf("Montant"), "60.000") << "nothing typed is lost";
     app.tap("Tout le reste");
     app.press("Return");
@@ -277,17 +277,17 @@ TEST(Debts, AnOpenOneKeepsItsNewestAmountWhileItIsReadAgain) {
     DebtsApp app;
     app.open("/dettes");
     app.tap("Awa Diop");
-    EXPECT_TRUE(app.shows("On vous doit 75 000 F"));
+    EXPECT_TRUE(app.shows("On vous doit 75 000 F…"));
     app.waitForAnswers();
     app.payAtAnotherDevice(25'000);
     app.providers().loadAgainWhatIsWatched();
-    EXPECT_TRUE(app.shows("On vous doit 50 000 F"));
+    EXPECT_TRUE(app.shows("On vous doit 50 000 F…"));
     app.waitForAnswers();
     app.service.forgetRequests();
     app.service.holdBack("GET /dettes/1");
     app.providers().loadAgainWhatIsWatched();
     app.sent("GET /dettes/1");
-    EXPECT_TRUE(app.shows("On vous doit 50 000 F"));
+    EXPECT_TRUE(app.shows("On vous doit 50 000 F…"));
 }
 
 TEST(Debts, ACancellationHeedsWhatAColleagueHasJustRecorded) {
@@ -355,7 +355,7 @@ TEST(Debts, WhoMayNotOpenTheClientsNamesWhoOwes) {
     app.type("Qui vous doit ?", "Oncle Baye");
     app.tap("Enregistrer la créance");
     app.tap("Oncle Baye");
-    EXPECT_TRUE(app.shows("On vous doit 40 000 F"));
+    EXPECT_TRUE(app.shows("On vous doit 40 000 F…"));
     app.press("Escape");
     app.tap("Awa Diop");
     EXPECT_TRUE(app.shows("Annuler la dette"));
