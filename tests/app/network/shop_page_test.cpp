@@ -51,6 +51,17 @@ TEST(ShopPage, IsCalledReviewedAndReported) {
     EXPECT_TRUE(app.shows("Commande C-00038"));
 }
 
+TEST(ShopPage, WhatIsTypedBeforeTheTalkIsOpenIsSaidThere) {
+    ShopPage app;
+    app.openFromTalk();
+    app.service.holdBack("POST /messagerie/conversations", 1);
+    app.tap("Message");
+    app.type("Il est dispo ?");
+    app.press("Return");
+    app.service.letGo();
+    EXPECT_EQ(app.sent("POST /messagerie/conversations/2/messages").body["contenu"], "Il est dispo ?");
+}
+
 TEST(ShopPage, ATalkThatOpensLateOpensOverNoOtherPage) {
     ShopPage app;
     app.openFromTalk();
