@@ -2,7 +2,11 @@
 
 #include "app/core/api_client.h"
 
-// What can be told of a write that has failed.
+// The path where a record whose answer was lost is being looked for, as "/ventes"; empty otherwise. The search takes a
+// while, and the user who waits for it is told.
+extern const Provider<QString> soughtRecordProvider;
+
+// --- what can be told of a write that has failed
 
 Task<std::optional<ApiException>> lossOf(Task<void> write);  // none when it was done
 

@@ -1,7 +1,6 @@
 #include <QScopeGuard>
 #include <set>
 
-#include "app/core/lost_write_search.h"
 #include "app/core/lost_writes.h"
 #include "app/core/unanswered_writes.h"
 #include "app/core/write_once.h"

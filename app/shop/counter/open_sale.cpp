@@ -3,7 +3,7 @@
 #include <QApplication>
 #include <QScopeGuard>
 
-#include "app/core/lost_write_search.h"
+#include "app/core/lost_writes.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/device_number.h"
 #include "app/kit/input_filters.h"
