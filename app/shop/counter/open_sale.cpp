@@ -43,15 +43,18 @@ class SaleInProgress::State final : public ViewState<SaleInProgress> {
     void closed() override { sale_->leavePage(); }
 
     void begin(SaleDraft draft) {
-        sale_ = std::make_shared<OpenSale>(context(), stockSearch_, std::move(draft),
-                                           [this](SaleDraft next, const auto& recorded) { goOn(next, recorded); });
+        const auto onOver = [this](SaleDraft next, const QStringList& phones, const auto& recorded) {
+            goOn(std::move(next), phones, recorded);
+        };
+        sale_ = std::make_shared<OpenSale>(context(), stockSearch_, std::move(draft), onOver);
         sale_->begin();
     }
 
-    void goOn(SaleDraft next, const std::optional<VenteModel>& recorded) {
+    void goOn(SaleDraft next, const QStringList& phones, const std::optional<VenteModel>& recorded) {
         last_ = sale_;
         last_->leavePage();
         begin(std::move(next));
+        for (const QString& number : phones) sale_->phones.add(number);
         if (recorded) start(tell(last_->draft(), *recorded));
     }
 
@@ -176,12 +179,14 @@ void OpenSale::changeLine(const BasketLine& line, const std::function<void(Baske
     });
 }
 
-// An emptied basket is a new sale, of the same client's.
-void OpenSale::remove(const BasketLine& line) {
-    if (draft_.lines.size() < 2 && !isCorrection()) return start(giveUp({.client = draft_.client}));
-    changeDraft([key = line.key](SaleDraft& draft) {
-        std::erase_if(draft.lines, [key](const BasketLine& each) { return each.key == key; });
+// An emptied basket is a new sale, of the same client's. The phones on their way are for that.
+Task<void> OpenSale::removeNow(quint64 line) {
+    if (draft_.lines.size() < 2 && !isCorrection() && !co_await isGivenUp()) co_return;
+    changeDraft([line](SaleDraft& draft) {
+        std::erase_if(draft.lines, [line](const BasketLine& each) { return each.key == line; });
     });
+    if (draft_.lines.empty() && !isCorrection() && isShown())
+        onOver_({.client = draft_.client}, phones.onTheirWay(), {});
 }
 
 void OpenSale::remove(const TradeInPhone& phone) {
@@ -233,10 +238,13 @@ void OpenSale::setDiscountInPercent(bool isInPercent) {
     });
 }
 
-Task<void> OpenSale::giveUp(SaleDraft next) {
+Task<void> OpenSale::clearNow() {
+    if (co_await isGivenUp() && isShown()) onOver_({}, {}, {});
+}
+
+Task<bool> OpenSale::isGivenUp() {
     const bool isWorthAsking = unitCount(draft_.lines) > 1 || form_.isInDoubt();
-    const bool isGivenUp = !isWorthAsking || co_await showConfirmDialog(page_, giveUpQuestion(form_.isInDoubt()));
-    if (isGivenUp && isShown()) onOver_(std::move(next), {});
+    co_return !isWorthAsking || co_await showConfirmDialog(page_, giveUpQuestion(form_.isInDoubt()));
 }
 
 // --- What is added
@@ -531,7 +539,7 @@ Task<void> OpenSale::recordNow() {
     const auto sold = co_await form_.save([this, sale] { return send(sale); });
     if (!isShown()) co_return;
     // The next begins at once, so that this one is never recorded again.
-    if (sold) co_return onOver_({.corrected = draft_.corrected}, *sold);
+    if (sold) co_return onOver_({.corrected = draft_.corrected}, {}, *sold);
     showDraft();
     if (isInFront(page_))
         askForNumberIn(form_.allErrors());

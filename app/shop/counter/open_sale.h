@@ -28,7 +28,7 @@ class OpenSale final : public std::enable_shared_from_this<OpenSale> {
     FormState form_{[this] { rebuild(); }};
 
 public:
-    using OnOver = std::function<void(SaleDraft next, std::optional<VenteModel> recorded)>;
+    using OnOver = std::function<void(SaleDraft next, QStringList phones, std::optional<VenteModel> recorded)>;
     OpenSale(Context page, TextControl stockSearch, SaleDraft draft, OnOver onOver);
     void begin();
     void leavePage();
@@ -56,12 +56,12 @@ public:
     // --- what the user does
     void changeDraft(const std::function<void(SaleDraft& draft)>& how);
     void changeLine(const BasketLine& line, const std::function<void(BasketLine& line)>& how);
-    void remove(const BasketLine& line);
+    void remove(const BasketLine& line) { start(removeNow(line.key)); }
     void remove(const TradeInPhone& phone);
     void typed();  // into any field
     void toggle(const BasketLine& line, bool isOpen);
     void setDiscountInPercent(bool isInPercent);
-    void clear() { start(giveUp({})); }
+    void clear() { start(clearNow()); }
 
     // --- what asks for more, or for the service
     using Addition = std::function<void(BasketLines& lines, const UsualPrices& prices)>;
@@ -95,7 +95,9 @@ private:
     Task<void> learnMethod();
     void refuseMore(const ProduitModel& product);
     Task<void> lookUpTyped(QString number);
-    Task<void> giveUp(SaleDraft next);
+    Task<void> removeNow(quint64 line);
+    Task<void> clearNow();
+    Task<bool> isGivenUp();  // by the user, who is asked if that may be a loss
 
     bool askForNumberIn(const QString& refusal);
     void askFor(const BasketLine& line, const TextControl* field);

@@ -203,6 +203,17 @@ TEST(Counter, ANumberTypedWhileAnotherIsLookedUpStays) {
     EXPECT_EQ(app.valueOf("IMEI du téléphone vendu"), "3599");
 }
 
+TEST(Counter, APhoneOnItsWayTakesThePlaceOfTheOneTakenOut) {
+    CounterApp app;
+    app.scan(app.phones("Oriva 12").front().imei);
+    EXPECT_TRUE(app.shows("IMEI 1/1"));
+    app.service.holdBack("GET /imeis");
+    app.scan(app.phones("Oriva 13").front().imei);
+    app.tap("Retirer du panier");
+    app.service.letGo();
+    EXPECT_TRUE(app.shows("Encaisser · 260 000 F"));
+}
+
 TEST(Counter, ANumberTypedWithoutEnterIsPaidForToo) {
     CounterApp app;
     app.scan(app.phones("Oriva 12").front().imei);
