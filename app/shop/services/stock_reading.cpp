@@ -94,24 +94,26 @@ Task<bool> readChanged(Ref ref, Reading reading) {
 
 // Reads again what anybody has moved: the journal tells how many pieces the last movements have left.
 Task<void> readMoved(Ref ref, Reading reading) {
-    const auto latest = co_await ApiClient{ref}.outsideShopData().get<PageModel<MouvementStockModel>>(
-        QString{"/stocks/%1/mouvements"}.arg(reading->stock.depot), {{"page", 1}});
+    const qint64 known = reading->latestMovement;
+    qint64 latest = known;
     std::vector<ProduitModel> moved;
     std::set<qint64> seen;
-    qint64 last = reading->latestMovement;
-    for (const MouvementStockModel& movement : latest.elements) {
-        last = std::max(last, movement.id);
-        if (movement.id <= reading->latestMovement || !movement.produit) continue;
-        const SellableArticle* known = reading->find(movement.produit->id);
-        if (seen.insert(movement.produit->id).second && movement.quantiteApres != (known ? known->article.quantite : 0))
-            moved.push_back(*movement.produit);
+    bool isAllTold = false;
+    for (qint64 number = 1; !isAllTold && reading->areFew(moved.size() + number); ++number) {
+        const auto page = co_await ApiClient{ref}.outsideShopData().get<PageModel<MouvementStockModel>>(
+            QString{"/stocks/%1/mouvements"}.arg(reading->stock.depot), {{"page", number}});
+        for (const MouvementStockModel& movement : page.elements) {
+            latest = std::max(latest, movement.id);
+            if (movement.id <= known || !movement.produit || !seen.insert(movement.produit->id).second) continue;
+            const SellableArticle* here = reading->find(movement.produit->id);
+            if (movement.quantiteApres != (here ? here->article.quantite : 0)) moved.push_back(*movement.produit);
+        }
+        isAllTold = known == 0 || number >= page.dernierePage || page.isEmpty() || page.elements.back().id <= known;
     }
-    const bool isAllTold = reading->latestMovement == 0 || latest.dernierePage < 2 || latest.isEmpty() ||
-                           latest.elements.back().id <= reading->latestMovement;
     const bool isAllRead = isAllTold && co_await readAgain(ref, reading, std::move(moved));
     if (!ref.isCurrent()) co_return;
     if (!isAllRead) reading->goodUntil = 0;
-    reading->latestMovement = last;
+    reading->latestMovement = latest;
 }
 
 // Changes made meanwhile are read again between the pages: a long reading is neither begun anew nor wrong at its end.

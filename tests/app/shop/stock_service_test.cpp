@@ -224,14 +224,22 @@ TEST_F(StockServiceTest, WhateverMovesMeanwhileIsFollowed) {
     EXPECT_EQ(piecesToSell(10'001), 4) << "sold while the journal was read";
     EXPECT_EQ(service.countRequests(reading), 1);
 
+    service.forgetRequests();
+    for (int i = 0; i < 61; ++i)
+        server::changePieces(shop(), 31, 10'001, i % 2 ? 1 : -1, server::becauseOf("sortie", "Vente"));
+    lookAgain();
+    toSell();
+    EXPECT_EQ(piecesToSell(10'001), 3);
+    EXPECT_EQ(service.countRequests(reading), 1) << "the journal is read as far as it is new";
+
     for (qint64 product = 10'002; product < 10'060; ++product)
         server::changePieces(shop(), shop().depots.front().id, product, -1, server::becauseOf("sortie", "Vente"));
     lookAgain();
     toSell();
     for (const qint64 product : {10'002, 10'059})
-        EXPECT_EQ(piecesToSell(product), 4) << "more has moved than one page of the journal tells";
+        EXPECT_EQ(piecesToSell(product), 4) << "so much has moved that all is read again";
 
-    sell(10'001, 4);
+    sell(10'001, 3);
     toSell();
     server::changePieces(shop(), shop().depots.front().id, 10'002, -1, server::becauseOf("sortie", "Vente"));
     EXPECT_NE(failureOf(client().post("/ventes/999999/annuler")), "");
