@@ -12,7 +12,13 @@ class NewDebtForm::State : public ViewState<NewDebtForm> {
     void opened() override {
         form_.prepareBy([this] { return prepareDebt(providers(), {.isReceivable = *isReceivable_}); });
         client_.set(view().client);
+        return_ = onReturnTo(context(), [this] {
+            if (form_.isSaving() && !std::exchange(hasNext_, true)) afterFrame([this] { start(noteNext()); });
+        });
     }
+
+    // Whoever comes for another debt while this one is still being saved gets an empty form.
+    Task<void> noteNext() { co_await pushPage<bool>(context(), NewDebtForm{}); }
 
     Task<void> save() {
         const bool isReceivable = *isReceivable_, isChosen = choosesClient();
@@ -76,6 +82,8 @@ class NewDebtForm::State : public ViewState<NewDebtForm> {
             .onSave = save};
     }
 
+    Subscription return_;
+    bool hasNext_ = false;
     FormState form_{[this] { rebuild(); }};
     const FormChoice<bool> isReceivable_{form_, "type", true, [this](bool) {
                                              client_.set({});

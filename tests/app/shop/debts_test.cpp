@@ -426,6 +426,21 @@ TEST(Debts, ADebtThatIsRefusedWhileOneLooksElsewhereIsToldThere) {
     EXPECT_EQ(app.valueOf("Montant (FCFA)"), "40.000");
 }
 
+TEST(Debts, AnotherOneIsTypedWhileTheFirstIsBeingSaved) {
+    DebtsApp app;
+    app.beginDebt();
+    app.tap("Je dois");
+    app.type("À qui devez-vous ?", "Modou");
+    app.service.holdBack("POST /dettes");
+    app.tap("Enregistrer la dette");
+    app.tap("Clients");
+    app.tap("Dettes et créances");
+    app.type("Montant (FCFA)", "7000");
+    app.service.letGo();
+    EXPECT_TRUE(app.shows("Dette enregistrée."));
+    EXPECT_EQ(app.valueOf("Montant (FCFA)"), "7.000");
+}
+
 TEST(Debts, TheSearchReachesDebtsThatAreNotLoadedYet) {
     DebtsApp app;
     server::Debt& oldest = app.service.world().shops.front().debts.front();
@@ -515,6 +530,15 @@ TEST(Clients, AFileThatIsLeftLosesNothingTypedAndLoadsNothing) {
     app.tap("Clients");
     app.tap("Abandonner");
     EXPECT_TRUE(app.shows("Adama Coly"));
+}
+
+TEST(Clients, ADebtOpensFromTheFile) {
+    DebtsApp app;
+    app.open("/clients");
+    app.tap("Awa Diop");
+    app.tap("Échéance …");
+    EXPECT_TRUE(app.shows("Rappel WhatsApp"));
+    EXPECT_TRUE(app.shows("Aucun versement pour le moment."));
 }
 
 TEST(Clients, WhoKeepsNoAccountsSeesDebtsButChangesNone) {
