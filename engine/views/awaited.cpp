@@ -88,7 +88,7 @@ public:
         if (meant && !meant->isWindow() && meant->isEnabled() && !isAwaitedBy(*meant)) giveUp();
     }
 
-    bool isEmpty() const { return waits_.empty(); }
+    bool isBefore(const QWidget* meant) const { return !waits_.empty() && !questionAt(meant); }
     bool isAwaitedBy(const QWidget& control) const {
         return std::ranges::any_of(waits_, [&](const auto& wait) { return wait->control == &control; });
     }
@@ -221,4 +221,4 @@ Pressing::~Pressing() { pressedControl = before_; }
 bool isAwaitedBy(const QWidget& control) { return WaitingKeys::instance().isAwaitedBy(control); }
 bool keepsForLater(const QEvent& typing) { return WaitingKeys::instance().keeps(typing); }
 void notePress(const QWidget* meant) { WaitingKeys::instance().pressed(meant); }
-bool isAnythingAwaited() { return !WaitingKeys::instance().isEmpty(); }
+bool isPressedTooEarly(const QWidget* meant) { return WaitingKeys::instance().isBefore(meant); }

@@ -66,4 +66,4 @@ bool isAwaitedBy(const QWidget& control);  // which gets a ReadOnlyChange whenev
 
 bool keepsForLater(const QEvent& typing);  // on its way to who has the focus
 void notePress(const QWidget* meant);
-bool isAnythingAwaited();
+bool isPressedTooEarly(const QWidget* meant);  // something is awaited, and this asks nothing on the way to it

@@ -294,9 +294,9 @@ bool Stage::divertTyping(QEvent& typing) {
 bool Stage::isLateClick(const QMouseEvent& press) {
     const QPoint at = press.globalPosition().toPoint();
     QWidget* meant = childAt(mapFromGlobal(at));
-    const bool isRepeated = lastClick_ &&
-                            (lastClick_->rest.isRunning() || lastClick_->reading.isRunning() || isAnythingAwaited()) &&
-                            (at - lastClick_->at).manhattanLength() < QApplication::startDragDistance();
+    const bool isRepeated =
+        lastClick_ && (lastClick_->rest.isRunning() || lastClick_->reading.isRunning() || isPressedTooEarly(meant)) &&
+        (at - lastClick_->at).manhattanLength() < QApplication::startDragDistance();
     const bool isLate = isRepeated && meant != lastClick_->meant;
     if (!isLate) lastClick_ = {at, meant, meant};
     lastClick_->rest = after(Millis{QApplication::doubleClickInterval()}, [] {});

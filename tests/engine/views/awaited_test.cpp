@@ -16,10 +16,18 @@ struct Dialog {
     }
 };
 
+struct Question {
+    View build(Context& context) const {
+        return Tap{.onTap = [context] { closeOverlay(context); }, .child = Text{"Oui"}};
+    }
+};
+Task<void> ask(Context page) { co_await showOverlay<Nothing>(page, {.content = Question{}, .position = Stand::Full}); }
+
 // A page whose dialog needs an answer first.
 struct SlowPage {
     Promise<bool> answer;
     std::shared_ptr<int> asked;
+    std::shared_ptr<Context> own;
 
     static Task<void> open(Context page, Promise<bool> answer) {
         Awaited dialog{page};
@@ -27,6 +35,7 @@ struct SlowPage {
         co_await showOverlay<bool>(page, {.content = Dialog{}});
     }
     View build(Context& context) const {
+        *own = context;
         const auto ask = [context, answer = answer, asked = asked] { ++*asked, start(open(context, answer)); };
         return Column{.children = {Tap{.onTap = ask, .child = Text{"Encaisser"}}, Field{.spokenLabel = "Nom"},
                                    Tap{.onTap = [] {}, .child = Text{"Clients"}}}};
@@ -36,11 +45,12 @@ struct SlowPage {
 struct AwaitedTest : testing::Test {
     const Promise<bool> answer;
     const std::shared_ptr<int> asked = std::make_shared<int>();
+    const std::shared_ptr<Context> page = std::make_shared<Context>();
     QString forgotten;
     const Subscription listening = onKeysForgotten([this](const auto& keys) {
         for (const QKeyEvent* key : keys) forgotten += key->text();
     });
-    TestApp app{OverlayHost{SlowPage{answer, asked}}};
+    TestApp app{OverlayHost{SlowPage{answer, asked, page}}};
 };
 
 TEST_F(AwaitedTest, WhatIsTypedMeanwhileIsForWhatComes) {
@@ -57,6 +67,19 @@ TEST_F(AwaitedTest, WhatWasPressedTakesNoSecondClick) {
     app.tap("Encaisser");
     app.tapAgain();
     EXPECT_EQ(*asked, 1);
+}
+
+TEST_F(AwaitedTest, AQuestionOnTheWayIsAnsweredWhereverItStands) {
+    ManualClock clock;
+    app.tap("Encaisser");
+    start(ask(*page));
+    EXPECT_TRUE(app.shows("Oui"));
+    clock.advance(1s);
+    EXPECT_TRUE(app.shows("Oui"));  // and stands still by now
+    clock.advance(2s);
+    app.tapAgain();
+    clock.advance(1s);
+    EXPECT_TRUE(app.hides("Oui"));
 }
 
 TEST_F(AwaitedTest, WhoeverTurnsToSomethingElseIsntFollowedThere) {
