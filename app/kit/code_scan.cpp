@@ -4,7 +4,6 @@
 
 #include "app/kit/form_sheet.h"
 #include "app/kit/input_filters.h"
-#include "app/kit/input_watch.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "engine/views/awaited.h"
@@ -88,15 +87,11 @@ Task<void> fillFieldFromScan(Context from, TextControl field, std::optional<Devi
 
 namespace {
 
-int entriesByHand = 0;  // letters, and clicks into fields
-
 struct Touched {
     QPointer<QWidget> field;
     std::function<void()> wayBack;  // to what it held
 };
 std::vector<Touched> touched;  // by what is typed now
-
-bool takesText(const QWidget* widget) { return widget && widget->testAttribute(Qt::WA_InputMethodEnabled); }
 
 bool isEnd(const QKeyEvent& key) {
     return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.key() == Qt::Key_Tab;
@@ -135,13 +130,6 @@ bool isOtherBarcode(const Context& within, const QString& typed) {
 
 }  // namespace
 
-void TypingMeanwhile::begin() { before_ = entriesByHand; }
-
-bool TypingMeanwhile::isElsewhereThan(const TextControl& field) const {
-    const bool hasGoneOn = entriesByHand > before_ + 1;  // one may be the first letter of the next scan
-    return hasGoneOn && takesText(QApplication::focusWidget()) && !field.hasFocus();
-}
-
 void undoIfScanned(std::function<void()> wayBack) {
     if (!touched.empty()) touched.push_back({touched.back().field, std::move(wayBack)});
 }
@@ -171,7 +159,6 @@ class ScanGun::State final : public ViewState<ScanGun> {
 
     void typed(const QKeyEvent& key) {
         const qint64 pause = timeOf(key) - typed_.lastAt;
-        if (pause > TypedRun::pace) ++entriesByHand;
         if (pause > 2 * TypedRun::pace && typed_.isByHand()) typed_ = {};  // the other hand may hold the gun already
         typed_.add(key);
         if (typed_.text == key.text()) touched.clear();
@@ -257,10 +244,5 @@ class ScanGun::State final : public ViewState<ScanGun> {
     const Subscription forgotten_ = onKeysForgotten([this](const auto& keys) { tellForgotten(keys); });
     TypedRun typed_;
     qint64 takenAt_ = -TypedRun::rest;
-    const InputWatch clicks_{[](const QEvent& input) {
-        if (input.type() != QEvent::MouseButtonPress) return;
-        const QPoint point = static_cast<const QMouseEvent&>(input).globalPosition().toPoint();
-        if (takesText(QApplication::widgetAt(point))) entriesByHand += 2;
-    }};
 };
 OpenedPart ScanGun::open() { return openState<ScanGun>(); }

@@ -35,13 +35,3 @@ struct ScanListener {
 
 // For a letter that does something else than to stand in a field: how it was before, should a gun have typed it.
 void undoIfScanned(std::function<void()> wayBack);
-
-// The result of a scan may come late, on a slow line. A user who types elsewhere by then keeps the focus.
-class TypingMeanwhile {
-public:
-    void begin();  // with the wait for the result
-    bool isElsewhereThan(const TextControl& field) const;
-
-private:
-    int before_ = 0;
-};

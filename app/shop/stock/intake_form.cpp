@@ -477,7 +477,9 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         const auto& product = view().begin.product;
         std::vector<View> fields;
         for (const Line& line : lines_) fields.push_back(keyed(line->key, shown(line)));
-        fields.insert(fields.end(), {isEntry() ? another() : View{}, party(), reason()});
+        // A line that comes while somebody types here leaves the field alone.
+        const Column rest{.gap = gap24, .children = {isEntry() ? another() : View{}, party(), reason()}};
+        fields.push_back(keyed("rest", rest));
         const View form =
             FormSheet{.title = textsOf(kind()).title,
                       .subtitle = joinKnown({product ? formatProductLabel(*product) : "", depotNote(context)}),
