@@ -108,6 +108,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
         if (*model_ && !number().isEmpty() && isNext && !addPhone()) return;
         if (!*model_ && isNext) tellReplaced(context(), number_.text());
         number_.setText(scannedDeviceNumber(code));
+        askComplement();
     }
 
     // --- the whole
@@ -173,7 +174,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
         const QString heading = phones_.empty() ? "Son téléphone" : "Un autre téléphone ?";
         const View entry = ItemPickerField{.number = number_,
                                            .model = model_,
-                                           .takesFocus = complement_.error().isEmpty(),
+                                           .takesFocus = complement_.error().isEmpty() && !complement_.hasFocus(),
                                            .refusesOwnStock = !startedWith().corrected,
                                            .goOn = [this] { askComplement(); },
                                            .onSkipped = [this] { submit(); }};

@@ -23,7 +23,10 @@ struct PurchaseLineSheet {
 };
 
 class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
-    void opened() override { number_.setText(view().scanned); }
+    void opened() override {
+        number_.setText(view().scanned);
+        if (!view().scanned.isEmpty()) afterFrame([this] { ask(price_); });
+    }
 
     Task<void> add() {
         const std::function<void()> addLater = [this] { start(add()); };
@@ -37,8 +40,11 @@ class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
 
     View build(Context&) override {
         const std::function<void()> add = [this] { start(this->add()); };
-        const View recognition = ItemPickerField{
-            .number = number_, .model = model_, .takesFocus = true, .goOn = [this] { ask(price_); }, .onSkipped = add};
+        const View recognition = ItemPickerField{.number = number_,
+                                                 .model = model_,
+                                                 .takesFocus = view().scanned.isEmpty(),
+                                                 .goOn = [this] { ask(price_); },
+                                                 .onSkipped = add};
         const View numbersLater = numberOfModel_.isEmpty()
                                       ? View{}
                                       : InfoNote{.text =
@@ -59,7 +65,8 @@ class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
         if (!*model_ && isNext && form_.postponesScan(context(), [this, code] { takeScan(code); })) return;
         if (!*model_) {
             if (isNext) tellReplaced(context(), number_.text());
-            return number_.setText({}), number_.setText(number);  // asked for again, if it was the same
+            number_.setText({}), number_.setText(number);  // asked for again, if it was the same
+            return ask(price_);
         }
         if (number == numberOfModel_) return;  // it was typed, and recognised before Enter told that it was a scan
         showToast(context(), {.title = "Les numéros se scannent à la validation de l’achat.", .isFailure = true});
