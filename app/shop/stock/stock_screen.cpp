@@ -159,7 +159,7 @@ MessageState nothingInStock(const Context& page, bool hasDepot, std::optional<Ra
                 .title = "Aucun dépôt de stock",
                 .message =
                     "Votre compte n’a pas de stock à lui : le stock d’une boutique appartient à son "
-                    "responsable. Demandez-lui ce qu’il a en rayon, ou ouvrez votre propre boutique."};
+                    "patron. Demandez-lui ce qu’il a en rayon, ou ouvrez votre propre boutique."};
     const auto state = [page, kind](const QString& title, const QString& message, const QString& way) {
         const AppButton entry{
             .label = way, .icon = "package-plus", .onTap = [page, kind] { start(enterStock(page, kind)); }};
