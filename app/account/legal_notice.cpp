@@ -43,11 +43,11 @@ View TermsAcceptanceCard::build(Context& context) const {
         "justifier la provenance.",
         {.size = theme.text.small, .lineHeight = 1.4}};
     const TextStyle linkStyle{.size = theme.text.small, .weight = 600, .color = theme.accent, .isUnderlined = true};
-    const View link = Tap{.onTap = showTerms(context),
-                          .role = Role::Link,
-                          .tints = TapTints{},
-                          .radius = 4,
-                          .child = Text{"Lire les conditions complètes", linkStyle}};
+    const View link = tappableText({.onTap = showTerms(context),
+                                    .role = Role::Link,
+                                    .tints = TapTints{},
+                                    .radius = 4,
+                                    .child = Text{"Lire les conditions complètes", linkStyle}});
     const View texts = Expanded{Column{.gap = gap4, .across = Across::Start, .children = {sentence, link}}};
     const auto look = [isAccepted = isAccepted, texts, theme](const TapState& state) -> View {
         const Row content{
@@ -63,9 +63,9 @@ View TermsAcceptanceCard::build(Context& context) const {
 }
 
 View PrivacyLink::build(Context& context) const {
-    return Row{.children = {Tap{.onTap = openPrivacyPageFrom(context),
-                                .role = Role::Link,
-                                .tints = TapTints{},
-                                .radius = 4,
-                                .child = Text{privacy, {.isUnderlined = true}}}}};
+    return Row{.children = {tappableText({.onTap = openPrivacyPageFrom(context),
+                                          .role = Role::Link,
+                                          .tints = TapTints{},
+                                          .radius = 4,
+                                          .child = Text{privacy, {.isUnderlined = true}}})}};
 }

@@ -135,6 +135,11 @@ View buttonRow(std::vector<AppButton> buttons) {
     return row;
 }
 
+View tappableText(Tap text) {
+    text.child = Box{.padding = {gap8, 0}, .child = text.child};
+    return Box{.padding = {-gap8, 0}, .child = std::move(text)};
+}
+
 std::vector<View> keepingFocus(const std::vector<AppButton>& buttons) {
     std::vector<View> children;
     for (const AppButton& button : buttons) children.push_back(keyed(idAmong(buttons, children.size()), button));

@@ -2,6 +2,7 @@
 
 #include "engine/views/view.h"
 
+struct Tap;
 struct Theme;
 
 // Ghost reads as a link; Plain has no surface either, for what is seldom meant.
@@ -29,6 +30,9 @@ struct AppButton {
 };
 
 View buttonRow(std::vector<AppButton> buttons);  // side by side, equally wide
+
+// A text to tap among others. It stands in line with them, and its tint and its focus line have room around it.
+View tappableText(Tap text);
 
 // As children that keep the focus when others of them come or go.
 std::vector<View> keepingFocus(const std::vector<AppButton>& buttons);

@@ -25,13 +25,13 @@ class ExpandableText::State : public ViewState<ExpandableText> {
 
     View link(const Theme& theme) {
         const TextStyle style{.weight = 600, .color = theme.mutedText};
-        return Row{
-            .children = {Tap{.onTap = [this] { isExpanded_ = !isExpanded_, rebuild(); },
-                             .spokenLabel = isExpanded_ ? "Réduire la présentation" : "Voir la présentation en entier",
-                             .hidesChildText = true,
-                             .tints = TapTints{},
-                             .radius = 4,
-                             .child = Text{isExpanded_ ? "Voir moins" : "Voir plus", style}}}};
+        return Row{.children = {tappableText(
+                       {.onTap = [this] { isExpanded_ = !isExpanded_, rebuild(); },
+                        .spokenLabel = isExpanded_ ? "Réduire la présentation" : "Voir la présentation en entier",
+                        .hidesChildText = true,
+                        .tints = TapTints{},
+                        .radius = 4,
+                        .child = Text{isExpanded_ ? "Voir moins" : "Voir plus", style}})}};
     }
 
     bool isExpanded_ = false;
@@ -75,10 +75,9 @@ class DetailsSection::State : public ViewState<DetailsSection> {
     View line(const Theme& theme) {
         const View text = Text{label(), {.weight = 600, .color = theme.accent, .maxLines = 2}};
         const View mark = Spoken{.label = isOpen_ ? "déplié" : "replié", .child = Icon{chevron(), 16, theme.accent}};
-        return Row{.children = {Tap{.onTap = toggle(),
-                                    .radius = theme.controlRadius,
-                                    .child = Box{.minHeight = theme.controlHeight,
-                                                 .child = Row{.gap = gap8, .children = {mark, Shrinking{text}}}}}}};
+        const View content =
+            Box{.minHeight = theme.controlHeight, .child = Row{.gap = gap8, .children = {mark, Shrinking{text}}}};
+        return Row{.children = {tappableText({.onTap = toggle(), .radius = theme.controlRadius, .child = content})}};
     }
 
     bool isOpen_ = false;

@@ -175,24 +175,19 @@ View ScreenTopBar::build(Context& context) const {
 View SectionTitleRow::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const TextStyle linkStyle{.size = theme.text.small, .weight = 500, .color = theme.mutedText};
-    constexpr double linkPadding = gap8;
-    const View link = !onLink
-                          ? View{}
-                          : Tap{.onTap = onLink,
-                                .spokenLabel = linkLabel + " : " + title,
-                                .hidesChildText = true,
-                                .radius = theme.controlRadius,
-                                .child = Box{.padding = {linkPadding, gap4},
-                                             .child = Row{.gap = gap4,
-                                                          .children = {Text{linkLabel, linkStyle},
-                                                                       Icon{"chevron-right", 16, theme.mutedText}}}}};
-    const View linkAtEdge = Box{.padding = {0, 0, -linkPadding, 0}, .child = link};  // in line with what is below
+    const Row label{.gap = gap4, .children = {Text{linkLabel, linkStyle}, Icon{"chevron-right", 16, theme.mutedText}}};
+    const View link = !onLink ? View{}
+                              : tappableText({.onTap = onLink,
+                                              .spokenLabel = linkLabel + " : " + title,
+                                              .hidesChildText = true,
+                                              .radius = theme.controlRadius,
+                                              .child = Box{.padding = {0, gap4}, .child = label}});
     return Box{
         .minHeight = 40,  // the same with and without a link
         .padding = {0, 0, 0, gap12},
-        .child = Row{.gap = gap12,
-                     .children = {Expanded{Text{title, {.size = theme.text.large, .weight = 600, .maxLines = 1}}},
-                                  link ? linkAtEdge : View{}}}};
+        .child =
+            Row{.gap = gap12,
+                .children = {Expanded{Text{title, {.size = theme.text.large, .weight = 600, .maxLines = 1}}}, link}}};
 }
 
 View PageSection::build(Context&) const { return Column{.children = {heading, content}}; }
