@@ -32,7 +32,7 @@ View searchField(const ListPage& page) {
     const SearchField field{.hint = page.search.hint,
                             .control = page.search.field,
                             .text = page.search.text.value,
-                            .takesFocus = true,
+                            .takesFocus = page.search.takesFocus,
                             .delay = page.search.delay,
                             .onChanged = [set = page.search.text.set](const QString& text) { set(text.trimmed()); },
                             .isSearching = page.search.isUnderWay};

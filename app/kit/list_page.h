@@ -37,6 +37,7 @@ struct ListSearch {
     Millis delay = 0ms;      // waits for a pause in the typing, where each search asks the service
     TextControl field = {};  // the page's own
     bool isUnderWay = false;
+    bool takesFocus = true;  // unless the lead does
 };
 
 // What a filter is set to, whatever its kind.

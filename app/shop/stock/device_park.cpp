@@ -1,11 +1,6 @@
 #include "app/shop/stock/device_park.h"
 
-#include "app/core/paged_list.h"
 #include "app/kit/figures.h"
-#include "app/kit/loading_effects.h"
-#include "app/kit/screen.h"
-#include "app/kit/search_field.h"
-#include "app/kit/tables.h"
 #include "app/shop/parts/device_labels.h"
 #include "app/shop/services/imei.h"
 
@@ -30,7 +25,7 @@ View statusBadge(const Theme& theme, const QString& code) {
     return AppBadge{look->second.label, look->second.tint};
 }
 
-View parkTable(const Context& context, const std::vector<ParkDevice>& devices) {
+View parkTable(const Context& page, const SharedRecords<ParkDevice>& devices) {
     const auto name = [](const ParkDevice& device) {
         const QString known = modelWithBrand(device.marqueNom, device.produitNom);
         return TableName{known.isEmpty() ? "—" : known, device.etat ? deviceStateText(device.etat) : QString{}};
@@ -38,9 +33,7 @@ View parkTable(const Context& context, const std::vector<ParkDevice>& devices) {
     const auto number = [](const ParkDevice& device) {
         return Text{device.numeroImei, {.maxLines = 1, .equalFigures = true}};
     };
-    const auto status = [theme = themeOf(context)](const ParkDevice& device) {
-        return statusBadge(theme, device.statut);
-    };
+    const auto status = [theme = themeOf(page)](const ParkDevice& device) { return statusBadge(theme, device.statut); };
     const DataTableView<ParkDevice> table{
         .columns = {{.title = "IMEI", .cell = number, .share = 1.4},
                     {.title = "Appareil", .cell = name, .share = 1.2},
@@ -48,43 +41,30 @@ View parkTable(const Context& context, const std::vector<ParkDevice>& devices) {
                     {.title = "Prix d’achat", .amount = [](const ParkDevice& device) { return device.prixAchat; }},
                     {.title = "Entré le",
                      .text = [](const ParkDevice& device) { return formatDateDayMonthYear(device.dateEntree); }}},
-        .rows = std::make_shared<const std::vector<ParkDevice>>(devices)};
-    return seesMargins(context.watch(sessionProvider)) ? table : table.without({"Prix d’achat"});
+        .rows = devices};
+    return seesMargins(page.watch(sessionProvider)) ? table : table.without({"Prix d’achat"});
 }
-
-struct ParkPage {
-    PageModel<ParkDevice> page;
-
-    View build(Context& context) const {
-        const qint64 inStock = std::ranges::count(page.elements, QString{"en_stock"}, &ParkDevice::statut);
-        const View figures = FigureStrip{
-            {{"Appareils suivis", formatCount(page.total)}, {"En stock sur la page", formatCount(inStock)}}};
-        return Column{.gap = gap16, .children = {figures, parkTable(context, page.elements)}};
-    }
-};
 
 }  // namespace
 
-View DeviceParkList::build(Context& context) const {
-    const QString typed = context.watch(parkSearchProvider), search = typed.trimmed();
-    const auto show = [context](const QString& text) { context.providers().set(parkSearchProvider, text); };
-    const auto& park = context.watch(imeiRegisterProvider, search);
-    const LoadState state = loadStateOf(park, "Le parc d’appareils n’a pas pu être chargé.");
-    const auto retry = loadingAgain(context, imeiRegisterProvider, search);
-    const MessageState noneYet{
-        .icon = "smartphone",
-        .title = "Aucun appareil suivi",
-        .message = "Enregistrez chaque téléphone par son IMEI : vous saurez d’où il vient et où il part."};
-    const MessageState noMatch = noMatchInList([show] { show({}); });
-
-    View content;
-    if (!park.hasData())
-        content = state.isLoading ? View{ListSkeleton{}} : loadFailure(state.error, retry);
-    else if (park->isEmpty())
-        content = search.isEmpty() ? noneYet : noMatch;
-    else
-        content = ParkPage{*park};
-    return Column{
-        .gap = gap16,
-        .children = {SearchField{.hint = "Numéro IMEI…", .text = typed, .delay = 300ms, .onChanged = show}, content}};
+ListPage deviceParkPage(const Context& context) {
+    const auto search = chosenIn(context, parkSearchProvider);
+    const auto& park = context.watch(imeiRegisterProvider, search.value);
+    Listed<ParkDevice> devices{.source = {.state = loadStateOf(park, "Le parc d’appareils n’a pas pu être chargé."),
+                                          .onRetry = loadingAgain(context, imeiRegisterProvider, search.value)}};
+    std::optional<double> total, inStock;
+    if (park.hasData()) {
+        devices.records = {park.data, &park->elements};
+        total = park->total;
+        inStock = std::ranges::count(park->elements, QString{"en_stock"}, &ParkDevice::statut);
+    }
+    const bool isEmpty = park.hasData() && park->isEmpty();
+    return {
+        .search = {"Numéro IMEI…", search, 300ms},
+        .summary =
+            FigureStrip{{{"Appareils suivis", formatCount(total)}, {"En stock sur la page", formatCount(inStock)}}},
+        .rows = rowsOf(context, devices, isEmpty ? nullptr : parkTable, {}),
+        .empty = {.icon = "smartphone",
+                  .title = "Aucun appareil suivi",
+                  .message = "Enregistrez chaque téléphone par son IMEI : vous saurez d’où il vient et où il part."}};
 }

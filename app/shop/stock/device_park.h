@@ -1,8 +1,6 @@
 #pragma once
 
-#include "engine/views/view.h"
+#include "app/kit/list_page.h"
 
-// Every device that the shop ever held, found by its number.
-struct DeviceParkList {
-    View build(Context& context) const;
-};
+// Every device that the shop ever held, found by its number, for a wide window.
+ListPage deviceParkPage(const Context& context);

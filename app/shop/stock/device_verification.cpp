@@ -252,10 +252,13 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
     // --- wide
 
     View widePage(Context& context) {
-        const PageHeader header{"Suivi IMEI",
-                                "Un numéro identifie un téléphone unique sur toute la plateforme : c’est ainsi qu’on "
-                                "repère un doublon."};
-        return ScrollPage{.header = header, .sections = {card(context), DeviceParkList{}}};
+        ListPage page = deviceParkPage(context);
+        page.title = "Suivi IMEI";
+        page.subtitle =
+            "Un numéro identifie un téléphone unique sur toute la plateforme : c’est ainsi qu’on repère un doublon.";
+        page.lead = card(context);
+        page.search.takesFocus = false;
+        return page;
     }
 
     View card(Context& context) {
