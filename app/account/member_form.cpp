@@ -112,7 +112,7 @@ class MemberForm::State : public ViewState<MemberForm> {
     const std::shared_ptr<Context> areas_ = std::make_shared<Context>();
     FormState form_{[this] { rebuild(); }};
     const FormText name_{form_, "nom"}, phone_{form_, "telephone"};
-    const FormChoice<QString> role_{form_, "role", "employe"};
+    const FormChoice<QString> role_{form_, "role", "employe", [this](const QString&) { access_.forgetError(); }};
     const FormChoice<QStringList> access_{form_, "acces"};
 };
 

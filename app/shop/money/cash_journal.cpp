@@ -16,10 +16,12 @@ QString methodOf(const PaiementModel& payment) { return paymentLabel(payment.mod
 QString pathOf(const PaiementModel& payment) { return QString{"/paiements/%1"}.arg(payment.id); }
 
 Task<void> confirmCancelPayment(Context page, PaiementModel payment) {
+    const QString notes = payment.notes.value_or("").trimmed();
     const bool isSure = co_await showConfirmDialog(
         page, {.title = "Annuler ce paiement ?",
                .message = formatMoney(payment.montant) +
-                          " sortiront de votre journal de caisse. L’opération ne se défait pas depuis l’application.",
+                          " sortiront de votre journal de caisse. L’opération ne se défait pas depuis l’application." +
+                          (notes.isEmpty() ? "" : "\n\nNotes : " + notes),
                .confirmLabel = "Annuler le paiement",
                .isDestructive = true,
                .refusalLabel = "Revenir"});
@@ -104,7 +106,8 @@ View paymentsTable(const Context& page, const SharedRecords<PaiementModel>& paym
             .weight = 500, .color = payment.isCancelled() ? muted : QColor{}, .isStruck = payment.isCancelled()};
     };
     const auto origin = [](const PaiementModel& payment) {
-        return TableName{paymentOriginReference(payment), payment.client ? payment.client->nom : QString{}};
+        return TableName{paymentOriginReference(payment),
+                         joinKnown({payment.client ? payment.client->nom : QString{}, payment.notes})};
     };
     return DataTableView<PaiementModel>{
         .columns = {{.title = "Date",

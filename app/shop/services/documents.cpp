@@ -61,7 +61,6 @@ InvoiceTotals invoiceTotals(const std::vector<FactureModel>& invoices) {
     std::map<std::pair<Sold, QString>, int> papers;  // of each type
     std::set<std::pair<Sold, int>> owed;
     for (const FactureModel& invoice : invoices) {
-        if (invoice.isCancelled()) continue;
         ++totals.count;
         totals.issued += double(invoice.total);
         if (invoice.isFullyPaid()) continue;

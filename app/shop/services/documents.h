@@ -17,7 +17,7 @@ extern const Provider<InvoiceFilters> invoiceFiltersProvider;  // of the screen,
 extern const Loader<FactureModel, qint64> invoiceByIdProvider;
 
 struct InvoiceTotals {
-    double issued = 0, count = 0;  // cancelled ones don't count
+    double issued = 0, count = 0;  // cancelled ones, too
     double remaining = 0;          // on their sales, each of which may have several papers
 };
 InvoiceTotals invoiceTotals(const std::vector<FactureModel>& invoices);

@@ -168,9 +168,15 @@ Task<void> learnModel(Providers providers, std::shared_ptr<KnownModels> known, Q
 Task<TacRecognition> recogniseModel(Providers providers, QString imei) {
     const auto known = providers.read(knownModelsProvider);
     const TacRecognition kept = readTacRecognition(co_await known->find(imei.left(modelDigits)));
-    // A model that the catalogue lacked may have been added since.
-    if (kept.variantes.empty()) co_return readTacRecognition(co_await askForModel(providers, known, imei));
-    start(learnModel(providers, known, imei));  // the answer is kept for the next time
+    if (!kept.variantes.empty()) {
+        start(learnModel(providers, known, imei));  // the answer is kept for the next time
+        co_return kept;
+    }
+    try {  // a model that the catalogue lacked may have been added since
+        co_return readTacRecognition(co_await askForModel(providers, known, imei));
+    } catch (const ApiException&) {
+        if (kept.modele.value_or(QString{}).isEmpty()) throw;
+    }
     co_return kept;
 }
 

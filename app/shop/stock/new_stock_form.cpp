@@ -40,8 +40,11 @@ class NewStockForm::State final : public ViewState<NewStockForm> {
     }
 
     static QString refusalOf(const NewStockLine& line) {
+        constexpr qint64 most = 9'999;
         try {
             checkStockLine(SensMouvement::entrer, typed(line));
+            if (line.quantity.number() > most)
+                throw ValidationError{"Entrez au plus " + formatCount(most) + " pièces à la fois."};
             return {};
         } catch (const ValidationError& refusal) {
             return (*line.model ? formatProductLabel(**line.model) : "Ligne sans modèle") + " : " + refusal.message;

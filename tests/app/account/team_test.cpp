@@ -47,6 +47,8 @@ TEST(MyTeam, ARefusalOfTheAreasIsInSightInALowWindow) {
     ASSERT_TRUE(refusal);
     constexpr double foot = 80;
     EXPECT_LT(refusal->boundsInWindow().bottom(), app.stage().height() - foot);
+    app.tap("Gérant");
+    EXPECT_TRUE(app.hides("Cochez au moins une case.")) << "he has them all";
 }
 
 TEST(MyTeam, TheCodeOfANewAccountStaysUntilItIsNoted) {

@@ -196,8 +196,8 @@ TEST(Documents, WhatIsLeftToPayOnASaleCountsOnceHoweverManyPapersItHas) {
     cancelled.statut = "annulee";
     const InvoiceTotals totals = invoiceTotals({invoice, other, receipt, cancelled});
     EXPECT_EQ(totals.remaining, 500'000);
-    EXPECT_EQ(totals.count, 3);
-    EXPECT_EQ(totals.issued, 3'750'000);
+    EXPECT_EQ(totals.count, 4);
+    EXPECT_EQ(totals.issued, 5'000'000);
 
     const FactureModel cable{.type = "facture",
                              .total = 2'000,

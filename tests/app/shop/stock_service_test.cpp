@@ -417,6 +417,9 @@ TEST_F(StockServiceTest, AModelThatTheCatalogueLackedIsAskedForAgain) {
     const QString imei = "356938035643809", path = "GET /catalogue/depuis-imei";
     service.answerInstead(R"({"data":{"modele":"Kalyo K99","variantes":[]}})", path);
     EXPECT_TRUE(resultOf(recogniseModel(providers, imei)).variantes.empty());
+    service.failWith(503);
+    EXPECT_EQ(resultOf(recogniseModel(providers, imei)).modele, "Kalyo K99") << "its name is known all the same";
+    service.behave();
     service.answerInstead(R"({"data":{"modele":"Kalyo K99","variantes":[{"id":7,"nom":"Kalyo K99"}]}})", path);
     EXPECT_EQ(resultOf(recogniseModel(providers, imei)).variantes.size(), 1) << "somebody has added it meanwhile";
 }
