@@ -119,9 +119,13 @@ QString countOf(const ListPage& page) {
 }
 
 // A low window shows rows first: the search stands beside the title, and what they sum up to comes after them.
-View widePage(const ListPage& page, const ScrollControl& scroll, QSizeF room) {
+bool showsRowsFirst(QSizeF room) {
     constexpr double enoughForAll = 500;
-    const bool isLow = room.height() < enoughForAll;
+    return room.height() < enoughForAll;
+}
+
+View widePage(const ListPage& page, const ScrollControl& scroll, QSizeF room) {
+    const bool isLow = showsRowsFirst(room);
     const ListPaging& paging = page.rows.source.paging;
     const bool canGrow = !paging.isLoading && paging.error.isEmpty() && paging.unsearched == 0;
     const View footer = page.rows.count == 0 ? View{}
@@ -206,22 +210,25 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
     }
 
     View build(Context&) override {
-        return Measured{[this](Context& context, QSizeF room) { return pageIn(context, room.width()); }};
+        return Measured{[this](Context& context, QSizeF room) { return pageIn(context, room); }};
     }
 
     // The search stands beside the title where it can, which leaves more of a low window to the rows.
-    View pageIn(Context& context, double width) {
+    View pageIn(Context& context, QSizeF room) {
         constexpr double enoughForBoth = 640;
         const View search = searchField(list());
-        const bool isBesideTitle = search && width >= enoughForBoth;
+        const bool isBesideTitle = search && room.width() >= enoughForBoth;
         std::vector<View> actions = list().actions;
-        if (isBesideTitle) actions.insert(actions.begin(), Box{.width = width / 2, .child = search});
+        if (isBesideTitle) actions.insert(actions.begin(), Box{.width = room.width() / 2, .child = search});
         actions.push_back(refreshButton([this] { refresh(); }));
         const View extra = list().search.text.isSet() ? View{} : list().extra;  // Down leads to what was found
-        const View content =
-            Box{.padding = {gap16, gap12, gap16, context.find<CoveredBelow>().height + gap24},
-                .child = stacked({list().lead, filterRows(list()), list().summary, extra, rows(), pager(), list().foot},
-                                 gap12)};
+        const std::vector<View> parts =
+            showsRowsFirst(room)
+                ? std::vector{list().lead, filtersInOneLine(list()), rows(), pager(), list().summary, extra,
+                              list().foot}
+                : std::vector{list().lead, filterRows(list()), list().summary, extra, rows(), pager(), list().foot};
+        const View content = Box{.padding = {gap16, gap12, gap16, context.find<CoveredBelow>().height + gap24},
+                                 .child = stacked(parts, gap12)};
         return stacked(
             {ScreenTopBar{
                  .title = list().title, .onBack = [context] { popOrGoDashboard(context); }, .actions = actions},
