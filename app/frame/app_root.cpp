@@ -129,7 +129,7 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
         hasToldOfKeyStore_ = true;
         warn("Votre session ne sera pas gardée",
              QString{isDiskFull(QDir::homePath()) ? "Le disque de cet ordinateur est plein : libérez de la place."
-                                : "Le trousseau de cet ordinateur n’est pas disponible."} +
+                                                  : "Le trousseau de cet ordinateur n’est pas disponible."} +
                  " Vous devrez vous reconnecter au prochain démarrage.");
     }
     // The program may have been ended, or the power cut, while something was being recorded.
@@ -183,10 +183,12 @@ struct Content {
                                     Provide<CloseGuards>{context.read(lastingWorkProvider), workBesideScreens()}}}};
     }
 
-    // Notices stand in the title bar, between its text and its buttons, where they cover nothing. Where a sentence has
-    // no room there, they stand below it.
+    // Notices stand in the title bar, between its text and its buttons, where they cover nothing. In a narrow window
+    // they rather cover that text than the search below it; where even so a sentence has no room, it stands below,
+    // above the search.
     Pinned roomOfNotices(const Context& context) const {
-        const bool isTextThere = context.watch(offlineStateProvider).isOffline || context.watch(oldDataProvider);
+        const bool isTextThere =
+            isWide && (context.watch(offlineStateProvider).isOffline || context.watch(oldDataProvider));
         if (isTight) return {.left = gap8, .top = gap8, .right = gap8};
         return {.left = isTextThere ? 350. : 96, .top = 1 - titleBarHeight, .right = 146};
     }
@@ -244,7 +246,7 @@ class AppRoot::State final : public ViewState<AppRoot> {
     View build(Context& context) override {
         const Look look = currentInterfaceStyle(context) == StyleInterface::ios ? Look::Ios : Look::Tolvi;
         return ScanGun{Measured{[isDark = isDark(context), look](Context&, QSizeF room) -> View {
-            return ThemedContent{isDark, room.width() >= wideLayoutBreakpoint, room.width() < 800, look};
+            return ThemedContent{isDark, room.width() >= wideLayoutBreakpoint, room.width() < 640, look};
         }}};
     }
 
