@@ -10,6 +10,7 @@
 #include "app/shop/parts/device_labels.h"
 #include "app/shop/services/basket_lines.h"
 #include "engine/views/scroll.h"
+#include "engine/views/stage.h"
 #include "engine/views/tab_stops.h"
 
 namespace {
@@ -50,9 +51,10 @@ class InStockModelPanel::State final : public ViewState<InStockModelPanel> {
         afterFrame([this] { reveal(*context().part()); });
     }
 
-    // A long list keeps its height while the user searches, so that nothing below it moves.
+    // A long list keeps its height while the user searches, so that nothing below it moves. In a low window it leaves
+    // room for the next field.
     View list(const Theme& theme, const SellableArticles& found, bool isLong) {
-        constexpr double longHeight = 226;
+        const double longHeight = context().part()->stage().height() < 600 ? 142 : 226;
         const View note =
             Box{.padding = gap16, .child = Text{"Aucun modèle en stock ne répond.", {.color = theme.mutedText}}};
         const auto row = [this, found](int i) { return groupedRow(tile(*found[i]), i, int(found.size())); };
