@@ -142,7 +142,7 @@ class SupplierNameField::State final : public ViewState<SupplierNameField> {
         const auto& names = context.watch(stockSupplierNamesProvider);
         const Theme& theme = themeOf(context);
         if (!names.hasData())
-            return !names.hasFailed() ? View{}
+            return !names.hasFailed() ? suggestionRow({})  // their room, so that nothing moves
                                       : Text{"Les fournisseurs déjà notés n’ont pas pu être chargés.",
                                              {.size = theme.text.extraSmall, .color = theme.mutedText}};
         std::vector<View> chips;
