@@ -83,10 +83,10 @@ public:
                 scan(newNumber(model, i));
                 waitUntil([] { return isAllAnswered(); });
             }
-        tapNth(5, "Appareil 6 sur 6");
+        tap("Appareil 6 sur 6");
         QWidget& number = *QApplication::focusWidget();
         report("a keystroke in an entry of 30 phones", timeToShow(stage(), [&](int i) { typeInto(number, i); }), 8);
-        tapNth(5, "Prix de l’appareil 1");
+        tap("Prix de l’appareil 1");
         QWidget& price = *QApplication::focusWidget();
         report("a price for all phones of a model", timeToShow(stage(), [&](int i) { typeInto(price, i); }), 8);
     }
