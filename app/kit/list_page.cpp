@@ -88,9 +88,9 @@ View insteadOfRows(const ListPage& page, bool isTable) {
         return isTable ? View{Provide<RowsToCome>{{expected}, page.rows.table}} : ListSkeleton{expected};
     }
     if (page.rows.count > 0) return {};
-    MessageState none = isTable ? noMatchInTable(showingAll(page)) : noMatchInList(showingAll(page));
-    if (source.paging.unsearched > 0) return nothingFoundYet(source.paging, none.actions);
+    if (source.paging.unsearched > 0) return nothingFoundYet(source.paging, noMatchInList(showingAll(page)).actions);
     if (isNarrowed(page)) {
+        MessageState none = isTable ? noMatchInTable(showingAll(page)) : noMatchInList(showingAll(page));
         if (!page.noMatch.isEmpty()) none.title = page.noMatchTitle, none.message = page.noMatch;
         return none;
     }
