@@ -29,6 +29,16 @@ View tintedNote(const QString& icon, const QColor& color, std::vector<View> text
                      .children = {Icon{icon, 18, color}, Expanded{Column{.gap = 2, .children = std::move(texts)}}}}};
 }
 
+// The least width at which a text takes no more lines: they are of like length then, and none has a single word.
+double balancedWidth(const QString& text, const TextStyle& style, const Theme& theme, double widest) {
+    const TextDefaults defaults{.family = theme.family};
+    const double height = measureText(text, style, defaults, widest).height();
+    double least = widest / 2;
+    for (double step = widest / 4; step > 2; step /= 2)
+        least += measureText(text, style, defaults, least).height() > height ? step : -step;
+    return std::min(widest, least + 4);
+}
+
 struct WayBack {
     View build(Context& context) const {
         const bool isInDialog = context.find<PageFrame>().isInDialog;
@@ -63,12 +73,15 @@ View MessageState::build(Context& context) const {
                                  .align = TextAlign::Center,
                                  .lineHeight = 1.45};
     const View heading = title.isEmpty() ? View{} : Text{title, titleStyle};
-    const View texts =
-        Column{.gap = gap8, .across = Across::Center, .children = {heading, Text{message, messageStyle}}};
+    constexpr double widest = 384;
+    const View words =
+        Box{.maxWidth = balancedWidth(message, messageStyle, theme, widest), .child = Text{message, messageStyle}};
+    const View texts = Column{.gap = gap8, .across = Across::Center, .children = {heading, words}};
     const View offered =
         actions.empty() ? View{} : Wrap{.gap = gap8, .rowGap = gap8, .along = Along::Center, .children = actions};
-    const View content = Box{
-        .maxWidth = 384, .child = Column{.gap = gap16, .across = Across::Center, .children = {mark, texts, offered}}};
+    const View content =
+        Box{.maxWidth = widest,
+            .child = Column{.gap = gap16, .across = Across::Center, .children = {mark, texts, offered}}};
     return LiveRegion{Box{.minHeight = minHeight,
                           .padding = {gap24, isTinted   ? 40.0
                                              : isFramed ? gap24
