@@ -4,6 +4,8 @@
 #include "app/kit/screen.h"
 #include "app/kit/text_fields.h"
 #include "app/shop/counter/line_warranty.h"
+#include "engine/views/scroll.h"
+#include "engine/views/stage.h"
 
 ProductTitle titleOf(const ProduitModel& product) {
     ProductTitle title{formatProductLabel(product)};
@@ -82,7 +84,7 @@ View priceOf(const BasketLineCard& card) {
                                          .onSubmitted = [sale = card.sale] { sale->phones.field.focus(); }});
 }
 
-View headerOf(const BasketLineCard& card, const Theme& theme) {
+View headerOf(const BasketLineCard& card, const Theme& theme, std::function<void()> toggle) {
     const BasketLine& line = card.line;
     const auto [name, storage] = titleOf(line.product);
     const TextStyle muted{.size = theme.text.small, .color = theme.mutedText};
@@ -104,7 +106,7 @@ View headerOf(const BasketLineCard& card, const Theme& theme) {
                                           Text{formatMoney(line.quantity * line.unitPrice),
                                                {.weight = 700, .maxLines = 1, .equalFigures = true}},
                                           chevron(card.isOpen, theme.mutedText)}};
-    return Tap{.onTap = [card] { card.sale->toggle(card.line, !card.isOpen); },
+    return Tap{.onTap = toggle,
                .spokenLabel = (card.isOpen ? "Replier " : "Déplier ") + formatProductLabel(line.product),
                .radius = theme.controlRadius - 1,
                .child = Box{.padding = {gap12, gap8}, .child = content}};
@@ -138,9 +140,14 @@ View detailsOf(const BasketLineCard& card) {
 }  // namespace
 
 View BasketLineCard::build(Context& context) const {
-    if (target) *target = context;
     const Theme& theme = themeOf(context);
-    const Column card{.children = {headerOf(*this, theme), isOpen ? detailsOf(*this) : View{}}};
+    const auto toggle = [sale = sale, line = line, context] {
+        sale->toggle(line);
+        context.part()->stage().afterFrame([context] {
+            if (context.isShown()) reveal(*context.part());
+        });
+    };
+    const Column card{.children = {headerOf(*this, theme, toggle), isOpen ? detailsOf(*this) : View{}}};
     return Box{
         .padding = 1, .fill = theme.card, .border = {theme.hairline}, .radius = theme.controlRadius, .child = card};
 }

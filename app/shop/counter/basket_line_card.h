@@ -7,7 +7,6 @@ struct BasketLineCard {
     OpenSale* sale;
     BasketLine line;
     bool isOpen = false, isExchanged = false, marksMissingPrice = false;
-    std::shared_ptr<Context> target = {};  // gets the card's context, for scrolling to it
     bool operator==(const BasketLineCard&) const = default;
     View build(Context& context) const;
 };

@@ -1,12 +1,11 @@
 #include "app/shop/counter/basket_panel.h"
 
-#include <QApplication>
-
 #include "app/kit/landmark.h"
 #include "app/kit/screen.h"
 #include "app/kit/spoken_sum.h"
 #include "app/shop/counter/basket_line_card.h"
 #include "app/shop/counter/discount_and_tax.h"
+#include "app/shop/counter/sale_lines.h"
 #include "app/shop/counter/scanned_imei_entry.h"
 #include "engine/views/spoken.h"
 
@@ -52,25 +51,22 @@ struct ClientBlock {
         const QString phone = client ? client->telephone.value_or(QString{}) : QString{};
         const QString text = !client ? "Client de passage — cliquez pour associer"
                                      : client->nom + (phone.isEmpty() ? QString{} : " · " + phone);
-        const double side = IconOnlyButton::side(ButtonSize::Small, theme);
+        const auto takeOff = [sale = sale] { sale->changeDraft([](SaleDraft& draft) { draft.client.reset(); }); };
         const View end =
-            client ? View{IconOnlyButton{
-                         .icon = "x",
-                         .label = "Retirer le client",
-                         .size = ButtonSize::Small,
-                         .onTap = [sale = sale] { sale->changeDraft([](SaleDraft& draft) { draft.client.reset(); }); }}}
-                   : Box{.height = side};
+            !client ? View{}
+                    : IconOnlyButton{
+                          .icon = "x", .label = "Retirer le client", .size = ButtonSize::Small, .onTap = takeOff};
         const View line =
             Row{.gap = gap8,
                 .children = {
                     Icon{"user-round", 16, theme.mutedText},
-                    Expanded{Text{text, {.color = client ? theme.foreground : theme.mutedText, .maxLines = 2}}}, end}};
+                    Expanded{Text{text, {.color = client ? theme.foreground : theme.mutedText, .maxLines = 1}}}, end}};
         const View card =
             BorderedCard{.padding = {gap12, 1, gap4, 1},
                          .borderColor = isMissing ? theme.destructive : QColor{},
                          .onTap = [sale = sale] { sale->chooseClient(); },
                          .spokenLabel = client ? "Changer de client : " + client->nom : "Associer un client",
-                         .child = line};
+                         .child = Box{.height = IconOnlyButton::side(ButtonSize::Small, theme), .child = line}};
         const View warning = !isMissing ? View{}
                                         : LiveRegion{Text{"Associez le client : il repart en vous devant de l’argent.",
                                                           {.size = theme.text.small, .color = theme.destructive}}};
@@ -187,19 +183,7 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
     OpenSale& sale() const { return *view().sale; }
     const SaleDraft& draft() const { return sale().draft(); }
 
-    // Neither folds nor moves the lines while the hand is on them.
-    void showNewest() {
-        const size_t count = draft().lines.size(), before = std::exchange(shown_, count);
-        if (count <= before) return;
-        const QWidget* focused = QApplication::focusWidget();
-        if (before > 0 && focused && lines_->isShown() && lines_->part()->holds(*focused))
-            sale().fieldsOf(draft().lines[before - 1]).isOpen = true;
-        else
-            afterFrame([this] { scroll_.glideToTop(*newest_); });
-    }
-
     View build(Context& context) override {
-        showNewest();
         const Theme& theme = themeOf(context);
         const bool isEmpty = draft().lines.empty();
         ScannedImeiEntry entry{&sale()};
@@ -208,34 +192,26 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
         const View top = Column{.gap = gap,
                                 .children = {BasketHeader{&sale(), unitCount(draft().lines), sale().isBegun()},
                                              ClientBlock{&sale(), draft().client, sale().needsClient()}, entry}};
-        const View lines =
-            isEmpty ? View{EmptyBasket{view().isLow}} : Scroll{.control = scroll_, .child = Landmark{lines_, cards()}};
         return Box{.fill = theme.card,
                    .border = {theme.border},
                    .radius = theme.cardRadius,
                    .child = Column{
                        .children = {Box{.padding = {panelPadding, panelPadding, panelPadding, below}, .child = top},
-                                    Expanded{lines},
+                                    Expanded{isEmpty ? View{EmptyBasket{view().isLow}} : lines()},
                                     Box{.padding = {panelPadding, gap8, panelPadding, panelPadding},
                                         .border = {theme.hairline, 1, Qt::TopEdge},
                                         .child = footer()}}}};
     }
 
-    View cards() {
-        Column cards{.gap = gap8};
-        for (const BasketLine& line : draft().lines) {
-            const bool isLast = &line == &draft().lines.back();
-            const BasketLineCard card{&sale(),
-                                      line,
-                                      sale().fieldsOf(line).isOpen.value_or(isLast),
-                                      draft().deal.has_value(),
-                                      sale().marksMissingPrices(),
-                                      isLast ? newest_ : nullptr};
-            cards.children.push_back(keyed(line.key, card));
-        }
-        cards.children.push_back(view().isLow ? tradeIns() : View{});
-        cards.children.push_back(discountSection(sale()));
-        return Box{.padding = {panelPadding, 0, panelPadding, gap8}, .child = cards};
+    View lines() {
+        const auto card = [this](const BasketLine& line) -> View {
+            return BasketLineCard{&sale(), line, sale().fieldsOf(line).isOpen, draft().deal.has_value(),
+                                  sale().marksMissingPrices()};
+        };
+        const Column lines{
+            .gap = gap8,
+            .children = {SaleLines{&sale(), card}, view().isLow ? tradeIns() : View{}, discountSection(sale())}};
+        return Scroll{.child = Box{.padding = {panelPadding, 0, panelPadding, gap8}, .child = lines}};
     }
 
     View tradeIns() { return TradeInRows{&sale(), tradeInsWithValues(draft()), !draft().lines.empty()}; }
@@ -254,9 +230,5 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
             .children = {view().isLow ? View{} : above, warning.isEmpty() ? View{} : DestructiveAlert{warning},
                          Box{.height = gap4}, SpokenSum{button}}};
     }
-
-    const ScrollControl scroll_;
-    const std::shared_ptr<Context> lines_ = std::make_shared<Context>(), newest_ = std::make_shared<Context>();
-    size_t shown_ = 0;
 };
 OpenedPart CounterBasketPanel::open() { return openState<CounterBasketPanel>(); }

@@ -7,7 +7,7 @@
 struct LineFields {
     TextControl price;
     std::vector<TextControl> numbers = {};  // of its units, where each has one
-    std::optional<bool> isOpen = {};        // as the user left it
+    bool isOpen = false;                    // its card, for typing
 
     void show(const BasketLine& line);  // a field that already means the same keeps its text as it was typed
     void readInto(BasketLine& line) const;

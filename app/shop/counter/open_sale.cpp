@@ -154,7 +154,10 @@ Task<void> OpenSale::learnMethod() {
 
 void OpenSale::showDraft() {
     for (BasketLine& line : draft_.lines) {
-        if (!line.key) line.key = nextKey();
+        if (!line.key) {
+            line.key = nextKey();
+            fieldsOf(line).isOpen = !isComplete(line);
+        }
         fieldsOf(line).show(line);
     }
     keepPayment(draft_);
@@ -224,8 +227,21 @@ Task<void> OpenSale::lookUpTyped(QString number) {
     }
 }
 
-void OpenSale::toggle(const BasketLine& line, bool isOpen) {
-    fieldsOf(line).isOpen = isOpen;
+bool OpenSale::isComplete(const BasketLine& line) const {
+    return (draft_.deal || line.unitPrice > 0) && !isNumberMissing(line);
+}
+
+void OpenSale::foldComplete() {
+    for (const BasketLine& line : draft_.lines) fieldsOf(line).isOpen &= !isComplete(line);
+}
+
+void OpenSale::toggle(const BasketLine& line) {
+    LineFields& fields = fieldsOf(line);
+    fields.isOpen = !fields.isOpen;
+    if (fields.isOpen && !draft_.deal) {
+        fields.price.selectAll();
+        fields.price.focus();
+    }
     rebuild();
 }
 
@@ -443,7 +459,8 @@ void OpenSale::askForMissing(const std::function<bool(const BasketLine& line)>& 
 }
 
 void OpenSale::askFor(const BasketLine& line, const TextControl* field) {
-    toggle(line, true);
+    fieldsOf(line).isOpen = true;
+    rebuild();
     if (!field) return;
     field->focus();
     // The field may have had the focus already while it was out of sight, and the alert at the foot, which comes

@@ -58,8 +58,9 @@ public:
     void changeLine(const BasketLine& line, const std::function<void(BasketLine& line)>& how);
     void remove(const BasketLine& line) { start(removeNow(line.key)); }
     void remove(const TradeInPhone& phone);
-    void typed();  // into any field
-    void toggle(const BasketLine& line, bool isOpen);
+    void typed();                         // into any field
+    void foldComplete();                  // lines that lack nothing
+    void toggle(const BasketLine& line);  // folded away or open for another price
     void setDiscountInPercent(bool isInPercent);
     void clear() { start(clearNow()); }
 
@@ -89,6 +90,7 @@ public:
 
 private:
     void afterFrame(std::function<void()> action) const;
+    bool isComplete(const BasketLine& line) const;
     void showDraft();
     Task<void> learnPrices();
     void seekMethod();  // of a sale that was paid before it is corrected

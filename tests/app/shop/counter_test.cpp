@@ -119,7 +119,8 @@ TEST(Counter, ABasketIsMixedPricedDiscountedAndPaidInPart) {
     for (int i = 0; i < 2; ++i) app.scan(app.phones("Oriva 12")[i].imei);  // a gun doesn't wait for the service
     EXPECT_TRUE(app.shows("IMEI 2/2"));
     app.tap("Câble USB-C 1 m…");
-    app.type("Prix unitaire", "1500");
+    app.tap("Déplier Câble USB-C 1 m");
+    app.type("1500");
     app.tap("Un de plus");
     EXPECT_TRUE(app.shows("Encaisser · 393 000 F"));
     app.tap("Remise et TVA");
@@ -209,6 +210,7 @@ TEST(Counter, APhoneOnItsWayTakesThePlaceOfTheOneTakenOut) {
     EXPECT_TRUE(app.shows("IMEI 1/1"));
     app.service.holdBack("GET /imeis");
     app.scan(app.phones("Oriva 13").front().imei);
+    app.tap("Déplier …");
     app.tap("Retirer du panier");
     app.service.letGo();
     EXPECT_TRUE(app.shows("Encaisser · 260 000 F"));
@@ -309,7 +311,8 @@ TEST(Counter, AScanIsHeardWhereverTheFocusIs) {
     EXPECT_TRUE(app.shows("IMEI 1/1"));
     EXPECT_EQ(app.valueOf("Rechercher un produit …"), "câble");
 
-    app.type("Prix unitaire", "195000");
+    app.tap("Déplier …");
+    app.type("195000");
     app.scan(phones[1].imei);
     EXPECT_TRUE(app.shows("IMEI 2/2"));
     EXPECT_EQ(app.valueOf("Prix unitaire"), "195.000");
@@ -472,6 +475,7 @@ TEST(Counter, WhatTheClientAddsIsAskedForAgainWhenTheGoodsHaveChanged) {
     EXPECT_TRUE(app.shows("Comme neuf"));
     app.type("Le client ajoute", "120000");
     app.tap("Valider l’échange");
+    app.tap("Déplier Câble USB-C 1 m");
     EXPECT_TRUE(app.shows("Échange : seul compte ce que le client ajoute."));
     app.tap("Un de plus");
     app.press("F2");
@@ -563,16 +567,20 @@ TEST(Counter, TheNextClientInheritsNothing) {
         app.tap("Appliquer la TVA 18 %");
         EXPECT_TRUE(app.shows("Encaisser · 233 640 F"));
     };
-    const auto expectNothingLeft = [&app] {
+    const auto takeOut = [&app](const QString& article) {
+        app.tap("Déplier " + article);
+        app.tap("Retirer du panier");
+    };
+    const auto expectNothingLeft = [&] {
         app.tap("Câble USB-C 1 m…");
         EXPECT_TRUE(app.shows("Encaisser · 2 000 F"));
         app.tap("Remise et TVA");
         EXPECT_EQ(app.valueOf("Remise (%)"), "");
-        app.tap("Retirer du panier");
+        takeOut("Câble USB-C 1 m");
     };
     agree();
-    app.tap("Retirer du panier");
-    app.tap("Retirer du panier");
+    takeOut("Câble USB-C 1 m");
+    takeOut("Oriva 12 …");
     EXPECT_TRUE(app.hides("… ajouté à la vente."));
     expectNothingLeft();
     agree();
@@ -585,7 +593,8 @@ TEST(Counter, TheNextClientInheritsNothing) {
 TEST(Counter, ASaleInProgressOutlivesALookElsewhere) {
     CounterApp app;
     app.fill();
-    app.type("Prix unitaire", "1750");
+    app.tap("Déplier Câble USB-C 1 m");
+    app.type("1750");
     app.tap("Clients");
     EXPECT_TRUE(app.hides("Panier"));
     goOrPush(app.providers(), "/comptoir");
@@ -644,6 +653,7 @@ TEST(Counter, AnEmptiedBasketLeavesItsDoubtBehind) {
     app.service.dropConnection("GET");
     app.press("Return");
     EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore si c’est enregistré…"));
+    app.tap("Déplier …");
     app.tap("Retirer du panier");
     app.tap("Abandonner");
     app.service.behave();
@@ -698,8 +708,9 @@ TEST(Counter, WhatTheServiceWouldRefuseIsSaidBeforeThePayment) {
     EXPECT_TRUE(app.shows(other + " est un Oriva 13 …, pas un Oriva 12 …"));
     app.tap("Retirer du panier");
     app.type("Rechercher un produit …", "");
-    app.tap("Câble USB-C 1 m…");
-    for (int i = 0; i < 5; ++i) app.tap("Un de plus");
+    for (int i = 0; i < 5; ++i) app.tap("Câble USB-C 1 m…");
+    app.tap("Déplier …");
+    app.tap("Un de plus");
     app.press("F2");
     EXPECT_TRUE(app.shows("Câble USB-C 1 m : 6 dans la vente, 5 en stock."));
     app.tap("Un de moins");

@@ -1,0 +1,34 @@
+#include "app/shop/counter/sale_lines.h"
+
+#include <QApplication>
+
+#include "app/kit/landmark.h"
+#include "app/kit/screen.h"
+#include "engine/views/scroll.h"
+
+class SaleLines::State : public ViewState<SaleLines> {
+    void showNewest() {
+        const size_t count = view().sale->draft().lines.size(), before = std::exchange(shown_, count);
+        const QWidget* focused = QApplication::focusWidget();
+        if (count <= before || (focused && context().part()->holds(*focused))) return;
+        view().sale->foldComplete();
+        afterFrame([this] {
+            if (newest_->isShown()) reveal(*newest_->part());
+        });
+    }
+
+    View build(Context&) override {
+        showNewest();
+        Column cards{.gap = gap8};
+        const BasketLines& lines = view().sale->draft().lines;
+        for (const BasketLine& line : lines) {
+            const bool isNewest = &line == &lines.back();
+            cards.children.push_back(keyed(line.key, Landmark{isNewest ? newest_ : nullptr, view().card(line)}));
+        }
+        return cards;
+    }
+
+    const std::shared_ptr<Context> newest_ = std::make_shared<Context>();
+    size_t shown_ = 0;
+};
+OpenedPart SaleLines::open() { return openState<SaleLines>(); }
