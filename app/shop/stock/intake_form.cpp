@@ -8,6 +8,7 @@
 #include "app/kit/form_sheet.h"
 #include "app/kit/quantity_field.h"
 #include "app/kit/screen.h"
+#include "app/shop/parts/device_labels.h"
 #include "app/shop/parts/party_fields.h"
 #include "app/shop/services/clients.h"
 #include "app/shop/services/imei.h"
@@ -135,6 +136,9 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         if (refusal.isEmpty() || !isWanted()) co_return;
         row->checkRefusal = refusal;
         judgeNumbers();
+        // Whoever types the price by now has the number below the edge of a low window.
+        if (!row->number.hasFocus())
+            showToast(context(), {.title = refusal, .description = formatImeiGroups(number), .isFailure = true});
     }
 
     // Judges all numbers of all lines, since one may be wrong because another one is the same.

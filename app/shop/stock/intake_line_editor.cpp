@@ -178,9 +178,14 @@ View numbersToType(const Line& line, const Theme& theme) {
 
 View deviceNumbers(const Line& line, const Theme& theme) {
     const int count = int(line->rows().size()), numbered = line->numberedDeviceCount();
-    const QString counter = line->hidesRows() && numbered < count ? QString{"%1 sans numéro"}.arg(count - numbered)
-                                                                  : QString{"%1 / %2"}.arg(numbered).arg(count);
-    const QColor ink = numbered == count ? readableOn(theme.background, theme.accents.emerald) : theme.mutedText;
+    const int refused = int(std::ranges::count_if(
+        line->rows(), [](const DeviceRow& row) { return row->isNumbered && !row->refusal.isEmpty(); }));
+    const QString counter = line->hidesRows() && numbered < count
+                                ? QString{"%1 sans numéro"}.arg(count - numbered)
+                                : QString{"%1 / %2"}.arg(numbered - refused).arg(count);
+    const QColor ink = refused > 0         ? theme.destructive
+                       : numbered == count ? readableOn(theme.background, theme.accents.emerald)
+                                           : theme.mutedText;
     const QString title = line->code() == DeviceCode::SerialNumber ? "Numéros de série" : "Numéros IMEI";
     const View heading = Row{.gap = gap8,
                              .children = {Expanded{Text{title, {.size = theme.text.small, .weight = 600}}},

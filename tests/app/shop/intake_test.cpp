@@ -91,6 +91,7 @@ TEST(StockIntake, AWrongNumberIsRefusedOnItsRowAndTheOthersStay) {
     app.tap("Un autre");
     app.type(inStock);
     EXPECT_TRUE(app.shows("Déjà dans votre stock."));
+    EXPECT_TRUE(app.shows("1 / 3"));
     app.device("en_stock").state = "perdu";
     app.type("Appareil 3 sur 3", inStock);
     EXPECT_TRUE(app.shows("Vous l’avez déjà : remettez-le en stock sur sa fiche."));
