@@ -11,6 +11,7 @@
 #include "app/kit/text_fields.h"
 #include "app/shop/counter/discount_and_tax.h"
 #include "app/shop/counter/sale_line_card.h"
+#include "app/shop/counter/sale_lines.h"
 #include "app/shop/counter/scanned_imei_entry.h"
 #include "app/shop/counter/stock_aids.h"
 
@@ -41,9 +42,10 @@ struct StockToPickFrom {
 View devices(OpenSale& sale, bool isWide) {
     const std::function<void()> add = [&sale] { sale.addByHand(); };
     Column devices = section("Appareils vendus", "Ajouter", add);
-    for (const BasketLine& line : sale.draft().lines)
-        devices.children.push_back(
-            keyed(line.key, SaleLineCard{&sale, line, sale.draft().deal.has_value(), sale.marksMissingPrices()}));
+    const auto card = [&sale](const BasketLine& line) -> View {
+        return SaleLineCard{&sale, line, sale.draft().deal.has_value(), sale.marksMissingPrices()};
+    };
+    if (!sale.draft().lines.empty()) devices.children.push_back(SaleLines{&sale, card});
     // The first phone has its room from the scan on.
     constexpr double cardHeight = 217;
     if (sale.draft().lines.empty() && !sale.phones.onTheirWay().empty())
@@ -129,6 +131,16 @@ View payment(OpenSale& sale) {
     return payment;
 }
 
+// Whatever is scanned, what is agreed on with the client stays where it is.
+View sideBySide(const View& entry, const View& phones, const View& terms) {
+    constexpr double height = 580, termsWidth = 340, margin = 20;
+    const View left =
+        Column{.children = {Box{.padding = {margin, gap4, margin, gap12}, .child = entry}, Expanded{PageBody{phones}}}};
+    return Box{.height = height,
+               .child = Row{.across = Across::Stretch,
+                            .children = {Expanded{left}, Box{.width = termsWidth, .child = PageBody{terms}}}}};
+}
+
 // Called by the key that ends a sale at the counter. When the payment is already typed into the form, it isn't asked
 // for again.
 void endSale(OpenSale& sale) {
@@ -173,10 +185,12 @@ View saleFormPage(OpenSale& sale) {
     const std::function<void()> record = actionIf(canRecord, [&sale] { sale.record(); });
 
     const bool hasError = !sale.error().isEmpty() && !sale.needsClient();
-    const View fields = Column{
-        .gap = gap24,
-        .children = {ScannedImeiEntry{&sale}, devices(sale, isWide), exchange(sale, theme), buyer(sale, theme),
-                     discountSection(sale), payment(sale), hasError ? View{DestructiveAlert{sale.error()}} : View{}}};
+    const View entry = ScannedImeiEntry{&sale}, phones = devices(sale, isWide);
+    const View terms = Column{.gap = gap24,
+                              .children = {exchange(sale, theme), buyer(sale, theme), discountSection(sale),
+                                           payment(sale), hasError ? View{DestructiveAlert{sale.error()}} : View{}}};
+    const View body =
+        isWide ? sideBySide(entry, phones, terms) : PageBody{Column{.gap = gap24, .children = {entry, phones, terms}}};
     const View bottom = TotalActionBar{.amount = amount,
                                        .caption = captionOf(sale.draft()) + methodOf(sale.draft()),
                                        .label = isCorrection ? "Enregistrer" : "Enregistrer la vente",
@@ -187,13 +201,13 @@ View saleFormPage(OpenSale& sale) {
                                                   .isBusy = sale.isEnding(),
                                                   .onCancel = [context] { leaveSheet(context); },
                                                   .onSave = record});
-    if (record) actions.push_back(AppBadge{.label = "F2", .variant = BadgeVariant::Contour});
+    actions.push_back(AppBadge{.label = "F2", .variant = BadgeVariant::Contour});
     const TitledSection page{.title = isCorrection ? "Modifier la vente" : "Nouvelle vente",
                              .subtitle = sale.isLookedFor() ? lostSaleIsLookedFor
                                          : isCorrection ? "Elle sera remplacée par une vente corrigée, à la même date."
                                                         : "Le stock sort et la marge se calcule.",
                              .actions = actions,
-                             .body = PageBody{lockedWhile(sale.isBusy(), fields)},
+                             .body = lockedWhile(sale.isBusy(), body),
                              .bottom = bottom};
     return ScanListener{[&sale](const QString& code) { sale.phones.add(code); },
                         Shortcuts{{{Qt::Key_F2, [&sale] { endSale(sale); }}}, page}};
@@ -202,7 +216,7 @@ View saleFormPage(OpenSale& sale) {
 Task<std::optional<VenteModel>> openSaleForm(Context from, SaleFormStart start) {
     const bool isCorrection = start.corrected.has_value();
     const SaleForm form{std::move(start)};
-    const auto sale = isWideLayout(from) ? co_await showAdaptiveSheet<VenteModel>(from, form, {.dialogWidth = 640})
+    const auto sale = isWideLayout(from) ? co_await showAdaptiveSheet<VenteModel>(from, form, {.dialogWidth = 880})
                                          : co_await pushPage<VenteModel>(from, UnsavedInputGuard{form});
     if (sale && !isCorrection && from.isShown()) ::start(openSaleDetail(from, sale->id));
     co_return sale;

@@ -705,7 +705,7 @@ TEST(Counter, WhatTheServiceWouldRefuseIsSaidBeforeThePayment) {
     app.tap("Oriva 12 …");
     app.type("IMEI #1", other);
     app.press("F2");
-    EXPECT_TRUE(app.shows(other + " est un Oriva 13 …, pas un Oriva 12 …"));
+    EXPECT_TRUE(app.shows(other + " correspond à Oriva 13 …, pas à Oriva 12 …"));
     app.tap("Retirer du panier");
     app.type("Rechercher un produit …", "");
     for (int i = 0; i < 5; ++i) app.tap("Câble USB-C 1 m…");
@@ -784,16 +784,26 @@ TEST(SaleForm, WhatIsMissingComesIntoSight) {
     EXPECT_FALSE(QApplication::focusWidget()->visibleRegion().isEmpty());
 }
 
-TEST(SaleForm, WhyAPhoneIsRefusedStaysInSightAtItsFoot) {
+TEST(SaleForm, PhonesMoveNothingBesideThem) {
     CounterApp app;
-    const QString number = app.phones("Oriva 12").front().imei;
     app.open("/ventes");
     app.tap("Nouvelle vente");
+    app.tap("Remise et TVA");
+    EXPECT_TRUE(app.shows("Remise (%)"));
+    for (const char* model : {"Oriva 11", "Oriva 12", "Oriva 13"}) app.scan(app.phones(model).front().imei);
+    EXPECT_TRUE(app.shows("Oriva 13 … ajouté à la vente."));
+    app.tapAgain();
+    EXPECT_TRUE(app.hides("Remise (%)"));
+}
+
+TEST(SaleForm, WhyAPhoneIsRefusedStaysInSightAtItsFoot) {
+    CounterApp app{{420, 800}};
+    const QString number = app.phones("Oriva 12").front().imei;
     app.scan(number);
     EXPECT_TRUE(app.shows("1 IMEI sur 1"));
     for (server::Device& device : app.shop().devices)
         if (device.imei == number) device.state = "vendu";
-    app.tap("Vendre");
+    app.tap("Enregistrer la vente - …");
     EXPECT_TRUE(app.shows("L’appareil " + number + " n’est plus en stock."));
     app.waitForAnswers();
     EXPECT_TRUE(app.focusIsOn("IMEI du téléphone vendu")) << "for another one";
