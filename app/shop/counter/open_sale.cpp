@@ -308,7 +308,7 @@ void OpenSale::refuseMore(const ProduitModel& product) {
     const auto isIt = [&product](const BasketLine& line) { return line.product.id == product.id; };
     const bool isInSale = std::ranges::any_of(draft_.lines, isIt);
     const QString label = formatProductLabel(product);
-    showToast(page_, {.title = isInSale ? "Tous les " + label + " en stock sont déjà dans la vente."
+    showToast(page_, {.title = isInSale ? label + " : tout le stock est déjà dans la vente."
                                         : label + " : il n’y en a plus en stock.",
                       .isFailure = true});
     noteShopDataChange(providers_);  // somebody else may have sold them, and the stock in sight is older

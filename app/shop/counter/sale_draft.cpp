@@ -212,7 +212,7 @@ QString saleRefusal(const SaleDraft& draft) {
 
 QString paymentRefusal(const SaleDraft& draft) {
     if (!owesMore(draft) || !isPaidBefore(draft)) return {};
-    return "Payé avant la correction. Tapez ce que le client a payé en tout, ou choisissez-le s’il doit le reste.";
+    return "Payé avant la correction. Tapez ce qui est payé en tout, ou choisissez le client s’il doit le reste.";
 }
 
 // --- What is sent

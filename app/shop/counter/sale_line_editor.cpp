@@ -122,8 +122,8 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         const bool isOther = model && *model_ && !model->includes(model_->id, model_->nom);
         const QString refusal = isSoldAgain                ? "Vous avez déjà vendu ce téléphone."
                                 : !phone.refusal.isEmpty() ? phone.refusal
-                                : isOther ? "C’est un " + *model->modele + " : il se vend sur une autre ligne."
-                                          : "";
+                                : isOther                  ? *model->modele + " se vend sur une autre ligne."
+                                                           : "";
         if (!refusal.isEmpty() && numbers_.removeOne(number)) {
             numberRefusal_ = number + " : " + refusal;
             if (isOneMore) quantity_.setNumber(std::max<qint64>(quantity() - 1, 1));

@@ -300,10 +300,9 @@ class TradeInStockEntry::State final : public ViewState<TradeInStockEntry> {
 }  // namespace
 
 Task<bool> openTradeInStockEntry(Context from, TradeInPhone phone) {
-    const StockKeepersTask task{
-        .title = "Son téléphone reste à entrer en stock",
-        .subtitle = described(phone),
-        .text = "Remettez-le à la personne qui s’occupe du stock. Son numéro est noté dans la vente."};
+    const StockKeepersTask task{.title = "Son téléphone reste à entrer en stock",
+                                .subtitle = described(phone),
+                                .text = "Remettez-le à la personne qui s’occupe du stock. Il est noté dans la vente."};
     const View sheet = entersStock(from) ? View{TradeInStockEntry{phone}} : task;
     co_return (co_await showAdaptiveSheet<bool>(from, answeredOnPurpose(sheet))).value_or(false);
 }

@@ -284,7 +284,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         if (!paid_.text().isEmpty())
             start(validate());
         else if (!isOfNumber)  // it may be the second one of those that have led here
-            paid_.refuse("Combien avez-vous payé ? Si rien ne l’est, tapez 0 ou validez par le bouton.");
+            paid_.refuse("Combien avez-vous payé ? 0 si vous ne payez rien maintenant.");
     }
 
     Task<void> validate() {
@@ -422,7 +422,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     View payment() {
         const View amount = AmountInputField{.label = "Montant payé",
                                              .control = paid_,
-                                             .help = "Vide : rien de payé, tout devient une dette fournisseur.",
+                                             .help = "0 si vous ne payez rien : tout devient une dette fournisseur.",
                                              .onSubmitted = [this] { amountSubmitted(); }};
         const View method = PaymentMethodPicker{.method = method_};
         return PageSection{{.title = "Règlement"}, Column{.gap = gap24, .children = {amount, method}}};

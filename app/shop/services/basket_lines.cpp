@@ -174,7 +174,7 @@ QString refusalOfTyped(const BasketLines& lines, const std::map<QString, PhoneFo
             const PhoneForSale& phone = known->second;
             if (!phone.refusal.isEmpty()) return number + " : " + phone.refusal;
             if (phone.inStock && phone.inStock->produit.id != line.product.id)
-                return number + " est un " + formatProductLabel(phone.inStock->produit) + ", pas un " +
+                return number + " correspond à " + formatProductLabel(phone.inStock->produit) + ", pas à " +
                        formatProductLabel(line.product) + ".";
         }
     }

@@ -79,7 +79,7 @@ TEST(SaleLine, APhoneThatCannotBeSoldIsRefusedWithTheReason) {
         {inSale, "Ce téléphone est déjà dans la vente."},
         {foreign, foreign + " : Dans le stock d’un autre vendeur Tolvi : demandez-lui de vous le transférer."},
         {sold, sold + " : Vous avez déjà vendu ce téléphone."},
-        {other, other + " : C’est un " + app.product(*another).name + " : il se vend sur une autre ligne."},
+        {other, other + " : " + app.product(*another).name + " se vend sur une autre ligne."},
         {"359900010000001", "Ce numéro est mal lu : sa clé de contrôle ne tombe pas juste."},
         {"35990001", "Un IMEI compte 15 chiffres — celui-ci en a 8."},
     };
