@@ -10,9 +10,10 @@ QString formatSeenTime(const std::optional<DateTime>& time) {
     if (!time) return "—";
     static const QLocale french{QLocale::French, QLocale::France};
     const int days = daysFromToday(*time);
+    const QDate date = time->toLocal().date();
     const QString day = days == 0   ? "aujourd’hui"
                         : days == 1 ? "hier"
-                                    : french.toString(time->toLocal().date(), "d MMM");
+                                    : french.toString(date, date.day() == 1 ? "d'er' MMM" : "d MMM");
     return day + " " + formatClockTime(*time);
 }
 
