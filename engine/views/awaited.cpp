@@ -69,7 +69,7 @@ public:
     bool keeps(const QEvent& event) {
         if (&event == givenBack_) return false;
         const auto* key = event.type() == QEvent::KeyPress ? &static_cast<const QKeyEvent&>(event) : nullptr;
-        if (key && isRestOfForgotten(*key)) return true;
+        if (key && isRestOfForgotten(*key)) return keys_.emplace_back(event.clone()), forget(), true;
         if (answered_ && answered_ == questionAt(QApplication::focusWidget())) return false;
         if (key && key->key() == Qt::Key_Escape && !waits_.empty()) return callOff();
         const bool isEnter = key && (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter);
@@ -124,42 +124,57 @@ private:
         return isForKeys;
     }
 
+    // They are told together once the hand rests: a number that is still being scanned comes in whole.
     void forget() {
-        const auto forgotten = std::exchange(keys_, {});
+        if (keys_.empty()) return;
+        std::ranges::move(std::exchange(keys_, {}), std::back_inserter(forgotten_));
+        telling_ = after(Millis{TypedRun::rest}, [this] { tellForgotten(); });
+    }
+    void tellForgotten() {
+        const auto forgotten = std::exchange(forgotten_, {});
         std::vector<const QKeyEvent*> keys;
         for (const auto& each : forgotten)
             if (each->type() == QEvent::KeyPress) keys.push_back(static_cast<const QKeyEvent*>(each.get()));
-        if (keys.empty()) return;
         for (const auto& [id, call] : std::map{listeners_}) callSafely(call, keys);
     }
 
     // --- giving back
 
+    WaitingKeys() { connect(qApp, &QApplication::focusChanged, this, &WaitingKeys::goOn); }
+
+    bool isHeld() const { return !waits_.empty() || keys_.empty(); }
+
     void goOn() {
-        if (waits_.empty() && !keys_.empty() && !std::exchange(isGoingOn_, true))
+        if (!isHeld() && !std::exchange(isGoingOn_, true))
             QCoreApplication::postEvent(this, new QEvent{nextKeyEvent}, Qt::LowEventPriority);
     }
 
     bool event(QEvent* event) override {
         if (event->type() != nextKeyEvent) return QObject::event(event);
         isGoingOn_ = false;
-        if (!waits_.empty() || keys_.empty()) return true;
+        if (!isNextDue()) return true;
         if (isGunAwaited() && !isGunsNext()) return again_ = after(5ms, [this] { goOn(); }), true;
+        if (isSettled_ = !isSettled_; isSettled_) return goOn(), true;  // what the frame has led to comes first
         do giveBack();
-        while (waits_.empty() && !keys_.empty() && isGunsNext());  // no click comes between the letters of a scan
+        while (isNextDue() && isGunsNext());  // no click comes between the letters of a scan
         goOn();
         return true;
+    }
+
+    // With all on the screen that the last one has changed. They also wait for a window that somebody has left.
+    bool isNextDue() const {
+        const QWidget* focused = QApplication::focusWidget();
+        const Part* part = focused && !isHeld() ? partShowing(*focused) : nullptr;
+        if (part) part->stage().frame();
+        return part && !isHeld() && QApplication::focusWidget();
     }
 
     void giveBack() {
         const std::unique_ptr<QEvent> key = std::move(keys_.front());
         keys_.pop_front();
         if (const auto* press = dynamic_cast<const QKeyEvent*>(key.get())) lastGivenBack_ = timeOf(*press);
-        QWidget* receiver = QApplication::focusWidget();
-        if (receiver && partShowing(*receiver)) partShowing(*receiver)->stage().frame();
-        receiver = QApplication::focusWidget();  // by now
         const auto outer = std::exchange(givenBack_, key.get());
-        if (receiver) QCoreApplication::sendEvent(receiver, key.get());
+        QCoreApplication::sendEvent(QApplication::focusWidget(), key.get());
         givenBack_ = outer;
     }
 
@@ -170,14 +185,14 @@ private:
     }
 
     std::vector<std::shared_ptr<Awaited::Wait>> waits_;
-    std::deque<std::unique_ptr<QEvent>> keys_;
+    std::deque<std::unique_ptr<QEvent>> keys_, forgotten_;
     std::map<int, ForgottenKeys> listeners_;
     int lastListener_ = 0;
     const QEvent* givenBack_ = nullptr;
     qint64 lastKey_ = 0, lastGivenBack_ = 0;
     const Part *begunIn_ = nullptr, *answered_ = nullptr;  // only to be compared
-    bool isForgetting_ = false, isGoingOn_ = false;
-    Timer again_;
+    bool isForgetting_ = false, isGoingOn_ = false, isSettled_ = false;
+    Timer again_, telling_;
 };
 
 }  // namespace

@@ -1,8 +1,11 @@
 #include "engine/views/awaited.h"
 
+#include <QTest>
+
 #include "engine/views/field.h"
 #include "engine/views/layout.h"
 #include "engine/views/overlay.h"
+#include "engine/views/stage.h"
 #include "engine/views/tap.h"
 #include "engine/views/text.h"
 #include "tests/support/test_app.h"
@@ -63,6 +66,48 @@ TEST_F(AwaitedTest, WhatIsTypedMeanwhileIsForWhatComes) {
     EXPECT_EQ(app.valueOf("Montant"), "500005");
 }
 
+TEST_F(AwaitedTest, WhatIsTypedWaitsForAWindowThatWasLeftMeanwhile) {
+    app.tap("Encaisser");
+    app.type("500");
+    QWidget other;
+    other.show();
+    other.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&other));
+    answer.resolve(true);
+    EXPECT_TRUE(app.shows("Fermer"));
+    other.hide();
+    app.stage().activateWindow();
+    EXPECT_TRUE(app.waitUntil([this] { return app.valueOf("Montant") == "500"; }));
+}
+
+// Closes once its answer is there and shown.
+struct SlowForm {
+    Promise<bool> answer;
+
+    static Task<void> submit(Context form, Promise<bool> answer) {
+        Awaited end{form};
+        co_await answer;
+        if (end.arrives()) form.part()->stage().afterFrame([form] { closeOverlay(form); });
+    }
+    static Task<void> open(Context page, Promise<bool> answer) {
+        co_await showOverlay<bool>(page, {.content = SlowForm{answer}});
+        co_await showOverlay<bool>(page, {.content = Dialog{}});
+    }
+    View build(Context& context) const {
+        const auto submit = [context, answer = answer] { start(SlowForm::submit(context, answer)); };
+        return Field{.spokenLabel = "Modèle", .onSubmitted = submit, .takesFocus = true};
+    }
+};
+
+TEST_F(AwaitedTest, WhatIsTypedFollowsWhatItIsFor) {
+    start(SlowForm::open(*page, answer));
+    EXPECT_TRUE(app.shows("Modèle"));
+    app.type("K05\n500");
+    answer.resolve(true);
+    EXPECT_TRUE(app.shows("Fermer"));
+    EXPECT_TRUE(app.waitUntil([this] { return app.valueOf("Montant") == "500"; }));
+}
+
 TEST_F(AwaitedTest, WhatWasPressedTakesNoSecondClick) {
     app.tap("Encaisser");
     app.tapAgain();
@@ -87,7 +132,7 @@ TEST_F(AwaitedTest, WhoeverTurnsToSomethingElseIsntFollowedThere) {
         app.tap("Encaisser");
         app.type("12");
         isByKey ? app.press("Escape") : app.tap("Clients");
-        EXPECT_EQ(forgotten, "12");
+        EXPECT_TRUE(app.waitUntil([this] { return forgotten == "12"; }));
         forgotten.clear();
         app.type("Nom", "Awa");
         if (isByKey) answer.resolve(true);
@@ -103,7 +148,7 @@ TEST_F(AwaitedTest, WhatWasTypedForSomethingRefusedGoesNowhere) {
     answer.resolve(false);
     app.type("000");  // the hand is still at it
     EXPECT_EQ(app.valueOf("Nom"), "Awa");
-    EXPECT_EQ(forgotten, "50");
+    EXPECT_TRUE(app.waitUntil([this] { return forgotten == "50000"; }));
 }
 
 }  // namespace
