@@ -36,7 +36,7 @@ struct ChipRow {
     static OpenedPart open();
 };
 
-// Suggestions below a field, in room that stays when they go: what follows doesn't move while somebody types.
+// Suggestions below a field, in room that is there before they come and after they go: what follows never moves.
 View suggestionRow(std::vector<View> chips);
 
 struct FilterBarDivider {

@@ -140,15 +140,14 @@ class SupplierNameField::State final : public ViewState<SupplierNameField> {
 
     View known(Context& context) {
         const auto& names = context.watch(stockSupplierNamesProvider);
-        const Theme& theme = themeOf(context);
-        if (!names.hasData())
-            return !names.hasFailed() ? suggestionRow({})  // their room, so that nothing moves
-                                      : Text{"Les fournisseurs déjà notés n’ont pas pu être chargés.",
-                                             {.size = theme.text.extraSmall, .color = theme.mutedText}};
         std::vector<View> chips;
-        for (const QString& name : namesLike(view().name.text(), *names))
-            chips.push_back(ChoicePill{.label = name, .onTap = [this, name] { view().name.setText(name); }});
-        return names->empty() ? View{} : suggestionRow(std::move(chips));
+        if (names.hasData())
+            for (const QString& name : namesLike(view().name.text(), *names))
+                chips.push_back(ChoicePill{.label = name, .onTap = [this, name] { view().name.setText(name); }});
+        else if (names.hasFailed())
+            chips.push_back(Text{"Les fournisseurs déjà notés n’ont pas pu être chargés.",
+                                 {.size = themeOf(context).text.extraSmall, .color = themeOf(context).mutedText}});
+        return suggestionRow(std::move(chips));
     }
 
     static QStringList namesLike(const QString& typed, const QStringList& names) {

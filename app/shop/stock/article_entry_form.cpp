@@ -125,7 +125,7 @@ class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
     View suggestions(Context& context) {
         constexpr size_t mostOffered = 6;
         const auto& articles = context.watch(articlesOfKindProvider, view().kind);
-        if (!articles.hasData()) return {};
+        if (!articles.hasData()) return suggestionRow({});
         const QString typed = searchForm(name_.trimmed());
         std::vector<View> chips;
         for (const ArticleStockModel& article : *articles) {
@@ -137,7 +137,7 @@ class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
             if (chips.size() < mostOffered && searchForm(label).contains(typed))
                 chips.push_back(ChoicePill{.label = label, .onTap = [this, article] { fillFrom(article); }});
         }
-        return articles->empty() ? View{} : suggestionRow(std::move(chips));
+        return suggestionRow(std::move(chips));
     }
 
     std::optional<ProduitModel> article_;  // once it is found or created
