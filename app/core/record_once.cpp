@@ -12,17 +12,17 @@ using Records = std::vector<AnyRecord>;
 // A record that was sent, for as long as nobody can tell what has become of it.
 struct SentRecord {
     AnyWrite write;
-    int owner;                              // none: an earlier run
     UnansweredWrite before;                 // the list, when it was sent
+    std::optional<Providers> sender = {};   // none: an earlier run
     std::optional<ApiException> loss = {};  // none while its answer is awaited
     double latestArrival = 0;               // from then on it can no longer come
     std::optional<Records> arrived = {};    // all that may be it, once it can't
 };
 using Sent = std::shared_ptr<SentRecord>;
 
-// How the list was before a write, read beforehand. The answer may still be on its way.
+// How the list was before a write, read beforehand. The answer may still be on its way; none when that look fails.
 struct Preparation {
-    Promise<UnansweredWrite> list;
+    Promise<std::optional<UnansweredWrite>> list;
     double begun = uptime();
 };
 
@@ -30,7 +30,7 @@ struct Preparation {
 struct Book {
     std::vector<Sent> sent;  // oldest first
     std::set<qint64> known;  // to the user: none of them is taken for what was lost
-    std::shared_ptr<const Preparation> preparation;
+    std::optional<Preparation> preparation;
 };
 
 // By the keys of their writes.
@@ -52,6 +52,8 @@ Task<UnansweredWrite> listNow(AnyWrite write) {
         for (const AnyRecord& record : page.records) list.latestBefore = std::max(list.latestBefore, record.id);
         list.countBefore = page.total;
     } catch (const JsonFailure&) {  // whatever is there then counts as new
+    } catch (const ApiException& failure) {
+        throw beforeSending(failure);
     }
     co_return list;
 }
@@ -85,7 +87,7 @@ Task<Records> newSince(AnyWrite write, UnansweredWrite before, qint64 mostPages)
 // --- Sending a new record
 
 // One press on a form's button.
-class Recording : public std::enable_shared_from_this<Recording> {
+class Recording {
 public:
     Recording(const Providers& providers, AnyWrite write)
         : providers_{providers}, write_{std::move(write)}, book_{bookOf(providers, write_.key)} {}
@@ -94,8 +96,7 @@ public:
         for (const Sent& lost : lostBefore())
             if (const auto found = co_await find(lost)) co_return *found;
 
-        const auto sent = std::make_shared<SentRecord>(write_, providers_.owner(), co_await listBefore());
-        last_ = sent.get();
+        const auto sent = own_ = std::make_shared<SentRecord>(write_, co_await listBefore(), providers_);
         book_->sent.push_back(sent);
         noteOldest();
         const auto recorded = std::make_shared<std::optional<AnyRecord>>();
@@ -108,10 +109,11 @@ public:
 
         sent->latestArrival = uptime() + (loss.isDone || loss.statusCode ? 0 : double(lateArrival.count()));
         if (const auto found = co_await find(sent)) co_return *found;
-        if (!sent->arrived->empty()) co_return co_await run();  // the user wants another one
-        if (loss.mayStillCome) {                                // the next attempt looks again
+        if (loss.mayStillCome) {  // the next attempt looks again
             sent->arrived.reset();
             book_->sent.push_back(sent);
+        } else if (!sent->arrived->empty()) {  // the user wants another one
+            co_return co_await run();
         }
         throw withoutEffect(loss);
     }
@@ -124,7 +126,7 @@ public:
 
 private:
     bool isOfThisForm(const Sent& sent) const {
-        return sent.get() == last_ || (write_.begun && sent->write.begun == write_.begun);
+        return sent == own_ || (write_.begun && sent->write.begun == write_.begun);
     }
 
     // Who writes with the list in sight, as in a conversation, knows what has become of what another form has sent, or
@@ -133,14 +135,14 @@ private:
         const auto earlier = write_.latestBefore ? std::nullopt : unanswered_.takeOfEarlierRun(write_.key);
         if (earlier) {
             const auto any = [](const AnyRecord&) { return Likeness::Similar; };
-            book_->sent.insert(book_->sent.begin(),
-                               std::make_shared<SentRecord>(AnyWrite{.likeness = any}, 0, *earlier, notKnownYet()));
+            book_->sent.insert(book_->sent.begin(), std::make_shared<SentRecord>(AnyWrite{.likeness = any}, *earlier,
+                                                                                 std::nullopt, notKnownYet()));
         }
         std::vector<Sent> lost = book_->sent;
-        for (const Sent& each : lost)  // nobody is answered any more in the name of who has left
-            if (each->owner != providers_.owner()) each->write.list = write_.list;
         std::erase_if(lost,
                       [&](const Sent& each) { return !each->loss || (write_.latestBefore && !isOfThisForm(each)); });
+        for (const Sent& each : lost)  // nobody is answered any more in the name of who has left
+            if (!each->sender || !each->sender->isOwnerHere()) each->write.list = write_.list;
         return lost;
     }
 
@@ -149,21 +151,20 @@ private:
         constexpr double aWhile = 60'000;  // later, colleagues may have recorded much that is like it
         if (write_.latestBefore) co_return UnansweredWrite{*write_.latestBefore, now()};
         const auto prepared = std::exchange(book_->preparation, {});  // for one record
-        try {
-            if (prepared && uptime() - prepared->begun < aWhile) co_return co_await prepared->list;
-        } catch (const ApiException&) {  // that look has failed, the next one may not
-        }
-        try {
-            co_return co_await listNow(write_);
-        } catch (const ApiException& failure) {
-            throw beforeSending(failure);
-        }
+        if (prepared && uptime() - prepared->begun < aWhile)
+            if (const auto list = co_await prepared->list) co_return *list;
+        co_return co_await listNow(write_);
     }
 
-    // The program may be ended at any moment. The next run has to know since when something may have arrived.
+    // The program may be ended at any moment. The next run has to know since when something may have arrived, and
+    // whether the user has heard of it all. What an earlier run has lost is noted until a look for it succeeds.
     void noteOldest() const {
-        const auto oldest = std::ranges::find_if(book_->sent, [](const Sent& each) { return each->owner; });
-        oldest == book_->sent.end() ? unanswered_.forget(write_.key) : unanswered_.note(write_.key, (*oldest)->before);
+        const auto& sent = book_->sent;
+        const auto oldest = std::ranges::find_if(sent, [](const Sent& each) { return each->sender || !each->arrived; });
+        if (oldest == sent.end()) return unanswered_.forget(write_.key);
+        UnansweredWrite note = (*oldest)->before;
+        note.isTold = std::ranges::all_of(sent, [](const Sent& each) { return each->before.isTold; });
+        unanswered_.note(write_.key, note);
     }
     void settle(const Sent& sent) const {
         std::erase(book_->sent, sent);
@@ -179,14 +180,14 @@ private:
             const auto isOther = [this](const AnyRecord& each) { return write_.likeness(each) == Likeness::None; };
             if (!isOfThisForm(lost)) std::erase_if(arrived, isOther);
             if (arrived.empty()) break;
-            meant = surelyMeant(arrived, lost);
-            if (!meant) meant = co_await chosen(arrived, lost);
-            for (const AnyRecord& each : arrived) book_->known.insert(each.id);
+            meant = co_await meantAmong(arrived, lost);
+            for (const AnyRecord& each : meant ? Records{*meant} : arrived) book_->known.insert(each.id);
         }
         if (isOfThisForm(lost) || (lost->arrived && unknownOf(*lost->arrived).empty())) settle(lost);
         co_return meant;
     }
 
+    // Gives all records that may be the lost one, as soon as one agrees in everything, or it can't arrive any more.
     // What this form has sent may be there, as long as no look at the service succeeds.
     Task<Records> lookFor(Sent lost) {
         if (lost->arrived) co_return unknownOf(*lost->arrived);
@@ -200,9 +201,7 @@ private:
             throw isOfThisForm(lost) ? notKnownYet() : beforeSending(*failure);
         co_return **arrived;
     }
-
-    // Gives all records that may be the lost one, as soon as one agrees in everything, or it can't arrive any more.
-    Task<Records> arrivedSince(Sent lost) {
+    Task<Records> arrivedSince(Sent lost) const {
         constexpr qint64 pagesAtLast = 6;
         const auto likeness = lost->write.likeness;
         for (Millis pause = 1s;; pause += 1s) {
@@ -226,16 +225,13 @@ private:
                (write_.body == lost->write.body && write_.likeness(record) >= lost->write.likeness(record));
     }
 
-    std::optional<AnyRecord> surelyMeant(const Records& arrived, const Sent& lost) const {
-        const Likeness proof = lost->loss->isDone ? Likeness::Equal : Likeness::Unmistakable;
-        Records proven = arrived;
-        std::erase_if(proven, [&](const AnyRecord& each) { return write_.likeness(each) < proof; });
-        const bool isSure = isOfThisForm(lost) && proven.size() == 1 && isAsTyped(proven.front(), lost);
-        return isSure ? std::optional{proven.front()} : std::nullopt;
-    }
-
     // Where a look can't tell, the user does: none for another one.
-    Task<std::optional<AnyRecord>> chosen(Records arrived, Sent lost) {
+    Task<std::optional<AnyRecord>> meantAmong(Records arrived, Sent lost) const {
+        const Likeness proof = lost->loss->isDone ? Likeness::Equal : Likeness::Unmistakable;
+        const auto isProven = [&](const AnyRecord& each) { return write_.likeness(each) >= proof; };
+        const auto proven = std::ranges::find_if(arrived, isProven);
+        if (isOfThisForm(lost) && std::ranges::count_if(arrived, isProven) == 1 && isAsTyped(*proven, lost))
+            co_return *proven;
         std::vector<ArrivedRecord> told;
         for (const AnyRecord& record : arrived) told.push_back({write_.text(record), isAsTyped(record, lost)});
         const auto ask = providers_.read(lostWriteQuestionProvider);
@@ -250,7 +246,7 @@ private:
     const AnyWrite write_;
     const std::shared_ptr<Book> book_;
     const UnansweredWrites unanswered_ = providers_.read(unansweredWritesProvider);
-    const SentRecord* last_ = nullptr;
+    Sent own_;  // the latest
 };
 
 }  // namespace
@@ -260,23 +256,23 @@ const Provider<QString> soughtRecordProvider{[](Ref&) { return QString{}; }};
 const Provider<LostWriteQuestion> lostWriteQuestionProvider{[](Ref&) { return LostWriteQuestion{}; }};
 
 Task<void> prepareAnyRecord(Providers providers, AnyWrite write) {
-    const auto preparation = std::make_shared<const Preparation>();
+    const Preparation preparation;
     bookOf(providers, ownKey(providers, write.key))->preparation = preparation;
+    std::optional<UnansweredWrite> list;
     try {
-        preparation->list.resolve(co_await listNow(write));
-    } catch (...) {
-        preparation->list.reject(std::current_exception());
-        throw;
+        list = co_await listNow(write);
+    } catch (const std::exception&) {  // the next look may not fail
     }
+    preparation.list.resolve(list);
 }
 
 Task<AnyRecord> recordAnyOnce(Providers providers, AnyWrite write) {
     write.key = ownKey(providers, write.key);
-    const auto recording = std::make_shared<Recording>(providers, write);
+    Recording recording{providers, write};
     try {
-        co_return co_await recording->run();
+        co_return co_await recording.run();
     } catch (const ApiException&) {
-        if (providers.isOwnerHere()) recording->noteTold();
+        if (providers.isOwnerHere()) recording.noteTold();
         throw;
     }
 }

@@ -21,14 +21,18 @@ namespace {
 
 constexpr int notFoundThere = 404, conflict = 409, refusedAsItIs = 422;
 
-// Whether the change is made all the same. Fails when the record tells why it never will be, and while it can't be
-// read.
+// The record tells why the change never will be made.
+bool isFinal(const ApiException& answer) {
+    const int status = answer.statusCode.value_or(0);
+    return status == notFoundThere || status == conflict || status == refusedAsItIs;
+}
+
+// Whether the change is made all the same. Fails while the record can't be read.
 Task<bool> isDoneNow(Condition isDone, ApiException failure) {
     try {
         co_return co_await isDone();
     } catch (const ApiException& look) {
-        const int status = look.statusCode.value_or(0);
-        if (status == notFoundThere || status == conflict || status == refusedAsItIs) throw;
+        if (isFinal(look)) throw;
     } catch (const JsonFailure&) {
     }
     throw failure.isInDoubt ? notKnownYet() : failure;
@@ -39,10 +43,7 @@ Task<void> sendChange(std::function<Task<void>()> send, Condition isDone) {
     for (bool isSecond = false;; isSecond = true) {
         const std::optional<ApiException> failure = co_await lossOf(send());
         if (!failure) co_return;
-        const int status = failure->statusCode.value_or(0);
-        const bool isRefusedAsItIs =
-            failure->errors.empty() && (status == notFoundThere || status == conflict || status == refusedAsItIs);
-        if (!failure->isInDoubt && !isRefusedAsItIs) throw *failure;
+        if (!failure->isInDoubt && !(isFinal(*failure) && failure->errors.empty())) throw *failure;
         if (co_await isDoneNow(isDone, *failure)) co_return;
         if (isSecond || failure->statusCode || failure->isDone) throw withoutEffect(*failure);
     }

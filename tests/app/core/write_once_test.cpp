@@ -187,8 +187,12 @@ TEST_F(LostWritesTest, WhatIsTypedAgainIsAskedAboutHoweverManyWereRecordedSince)
 }
 
 TEST_F(LostWritesTest, WhoeverLeavesBeforeTheEndHearsOfItLater) {
+    losesAnswer = cutsLine = true;
+    save("Modou", 700, now());  // the user has heard of this one
+    canLook = true;
     providers.claim();
     RecordWrite<Entry> write = anyWrite();
+    write.likeness = [](const Entry&) { return Likeness::None; };
     write.latest = [this] { return latest(); };
     write.send = [this] {
         providers.changeOwner();
@@ -249,6 +253,10 @@ TEST_F(LostWritesTest, AProgramThatWasEndedMeanwhileAsksWhetherItIsThere) {
 
     losesAnswer = cutsLine = true;
     save("Awa", 500, now());
+    for (int i = 0; i < 2; ++i) {
+        startProgram();
+        save("Awa", 500, now());  // there is no line yet
+    }
     losesAnswer = cutsLine = false;
     canLook = true;
     startProgram();
