@@ -40,11 +40,8 @@ class NewStockForm::State final : public ViewState<NewStockForm> {
     }
 
     static QString refusalOf(const NewStockLine& line) {
-        constexpr qint64 most = 9'999;
         try {
             checkStockLine(SensMouvement::entrer, typed(line));
-            if (line.quantity.number() > most)
-                throw ValidationError{"Entrez au plus " + formatCount(most) + " pièces à la fois."};
             return {};
         } catch (const ValidationError& refusal) {
             return (*line.model ? formatProductLabel(**line.model) : "Ligne sans modèle") + " : " + refusal.message;
@@ -56,8 +53,10 @@ class NewStockForm::State final : public ViewState<NewStockForm> {
     Task<void> save() {
         if (form_.isSaving() || total() < 1) co_return;
         std::vector<std::pair<FormField, QString>> refusals;
-        for (const Line& line : lines_)
+        for (const Line& line : lines_) {
             refusals.push_back({*line->model ? line->whole : FormField{line->model}, refusalOf(*line)});
+            refusals.push_back({line->quantity, line->quantity.number() > 9'999 ? "9 999 au plus." : ""});
+        }
         if (!form_.accepts(refusals)) co_return;
         for (const Line& line : std::vector{lines_})
             if (!co_await isQuantityMeant(context(), line->quantity)) co_return;

@@ -593,7 +593,10 @@ TEST(NewStock, IsEnteredAtTheCounterByModelAndNumber) {
     EXPECT_TRUE(app.shows("Kalyo K15…"));
     EXPECT_TRUE(app.hides("Kalyo K05…"));
     app.press("Down, Return");
-    app.type("5");  // replaces the 1
+    app.type("12000");  // replaces the 1
+    app.tap("Entrer 12 000 téléphones");
+    EXPECT_TRUE(app.shows("9 999 au plus."));
+    app.type("5");
     app.tap("Entrer 5 téléphones");
     EXPECT_TRUE(app.shows("Nouveau stock entré. Les IMEI se tapent à la vente."));
     EXPECT_EQ(app.service.lastRequest("POST /stocks").body["quantite"], 5);
