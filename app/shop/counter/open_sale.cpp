@@ -211,6 +211,13 @@ void OpenSale::typed() {
             if (!line.offStock && isValidImei(number) && !known.contains(number)) start(lookUpTyped(number));
 }
 
+bool OpenSale::isTypedIn() const {
+    const auto isOfLine = [](const auto& line) {
+        return line.second.price.hasFocus() || std::ranges::any_of(line.second.numbers, &TextControl::hasFocus);
+    };
+    return discount.hasFocus() || amountPaid.hasFocus() || std::ranges::any_of(fields_, isOfLine);
+}
+
 Task<void> OpenSale::lookUpTyped(QString number) {
     const PendingInput phones = form_.pendingAddition();
     typedPhones_[number] = {};
@@ -289,8 +296,10 @@ Task<std::optional<DetailArticleModel>> OpenSale::devicesOf(qint64 product) {
     co_return devices;
 }
 
-// The line is there at once, for what is typed next. The focus stays in the grid, unless something is missing.
+// The line is there at once, for what is typed next. The focus stays in the grid, unless something is missing. Whoever
+// has typed in another line is through with that.
 Task<void> OpenSale::addFromGrid(ProduitModel product) {
+    if (isTypedIn()) phones.field.focus();
     add([&](auto& lines, auto& prices) { addProduct(lines, product, prices); });
     announce(page_, formatProductLabel(product) + " ajouté à la vente.");
     askForMissing([id = product.id](const BasketLine& line) { return line.product.id == id; });

@@ -59,6 +59,7 @@ public:
     void remove(const BasketLine& line) { start(removeNow(line.key)); }
     void remove(const TradeInPhone& phone);
     void typed();                         // into any field
+    bool isTypedIn() const;               // the caret is in one of its fields
     void foldComplete();                  // lines that lack nothing
     void toggle(const BasketLine& line);  // folded away or open for another price
     void setDiscountInPercent(bool isInPercent);

@@ -45,11 +45,10 @@ View devices(OpenSale& sale, bool isWide) {
     const auto card = [&sale](const BasketLine& line) -> View {
         return SaleLineCard{&sale, line, sale.draft().deal.has_value(), sale.marksMissingPrices()};
     };
-    if (!sale.draft().lines.empty()) devices.children.push_back(SaleLines{&sale, card});
-    // The first phone has its room from the scan on.
-    constexpr double cardHeight = 217;
-    if (sale.draft().lines.empty() && !sale.phones.onTheirWay().empty())
-        devices.children.push_back(CardSkeleton{cardHeight});
+    constexpr double cardHeight = 217;  // the first phone has its room from the scan on
+    devices.children.push_back(!sale.draft().lines.empty()           ? View{SaleLines{&sale, card}}
+                               : !sale.phones.onTheirWay().isEmpty() ? CardSkeleton{cardHeight}
+                                                                     : View{});
     const View inStock = InStockModelPanel{.onPick = [&sale](const auto& article) { sale.pickFromStock(article); },
                                            .search = sale.stockSearch};
     const char* choose = "Choisir dans le stock";

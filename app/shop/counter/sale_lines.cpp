@@ -7,10 +7,14 @@
 #include "engine/views/scroll.h"
 
 class SaleLines::State : public ViewState<SaleLines> {
+    bool isInHand() {
+        const QWidget* focused = QApplication::focusWidget();
+        return view().sale->isTypedIn() || (focused && context().part()->holds(*focused));
+    }
+
     void showNewest() {
         const size_t count = view().sale->draft().lines.size(), before = std::exchange(shown_, count);
-        const QWidget* focused = QApplication::focusWidget();
-        if (count <= before || (focused && context().part()->holds(*focused))) return;
+        if (count <= before || isInHand()) return;
         view().sale->foldComplete();
         afterFrame([this] {
             if (newest_->isShown()) reveal(*newest_->part());

@@ -354,6 +354,9 @@ TEST(Counter, AMissingPriceIsTypedRightAfterTheClick) {
     EXPECT_TRUE(app.waitUntil([&app] { return app.focusIsOn("Prix unitaire"); }));
     app.type("1500");
     EXPECT_EQ(app.valueOf("Prix unitaire"), "1.500");
+    app.tap("Carte mémoire 64 Go…");
+    EXPECT_TRUE(app.hides("Prix unitaire")) << "it is known, as that of the next article";
+    EXPECT_TRUE(app.focusIsOn("IMEI du téléphone vendu"));
 }
 
 TEST(Counter, AClickedPhoneWaitsForItsNumber) {
