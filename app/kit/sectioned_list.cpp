@@ -60,10 +60,11 @@ View SectionedList::build(Context& context) const {
     for (const ListSection& section : sections) content.children.push_back(sectionView(section, theme));
     if (!sections.empty()) content.children.push_back(footer);
 
+    const double above = searchRow || theme.isTouch ? gap16 : gap4;  // a page's head has its own gap
     const double below = margin + context.find<CoveredBelow>().height;
     const View list = Scroll{
         .onNearEnd = onNearEnd,
-        .child = Box{.padding = {side, gap16, side, below},
+        .child = Box{.padding = {side, above, side, below},
                      .child = Row{.along = Along::Center, .children = {Box{.width = widestPage, .child = content}}}}};
     return Box{.fill = theme.background, .child = Column{.children = {searchRow, Expanded{list}}}};
 }
