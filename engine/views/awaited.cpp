@@ -88,6 +88,12 @@ public:
         if (meant && !meant->isWindow() && meant->isEnabled() && !isAwaitedBy(*meant)) giveUp();
     }
 
+    // By itself, as at the end of a session: what waits isn't for that page.
+    void pageCame() {
+        const auto isElsewhere = [](const auto& wait) { return !wait->from || !isInFront(*wait->from); };
+        if (std::ranges::any_of(waits_, isElsewhere)) giveUp();
+    }
+
     bool isBefore(const QWidget* meant) const { return !waits_.empty() && !questionAt(meant); }
     bool isAwaitedBy(const QWidget& control) const {
         return std::ranges::any_of(waits_, [&](const auto& wait) { return wait->control == &control; });
@@ -236,4 +242,5 @@ Pressing::~Pressing() { pressedControl = before_; }
 bool isAwaitedBy(const QWidget& control) { return WaitingKeys::instance().isAwaitedBy(control); }
 bool keepsForLater(const QEvent& typing) { return WaitingKeys::instance().keeps(typing); }
 void notePress(const QWidget* meant) { WaitingKeys::instance().pressed(meant); }
+void notePageCame() { WaitingKeys::instance().pageCame(); }
 bool isPressedTooEarly(const QWidget* meant) { return WaitingKeys::instance().isBefore(meant); }

@@ -62,8 +62,9 @@ private:
 };
 bool isAwaitedBy(const QWidget& control);  // which gets a ReadOnlyChange whenever this changes
 
-// --- for the stage
+// --- for the stage and its pages
 
 bool keepsForLater(const QEvent& typing);  // on its way to who has the focus
 void notePress(const QWidget* meant);
+void notePageCame();
 bool isPressedTooEarly(const QWidget* meant);  // something is awaited, and this asks nothing on the way to it

@@ -1,5 +1,6 @@
 #include "engine/views/pages.h"
 
+#include "engine/views/awaited.h"
 #include "engine/views/layout.h"
 #include "engine/views/spoken.h"
 #include "engine/views/stage.h"
@@ -40,6 +41,7 @@ class PageStack::State final : public ViewState<PageStack> {
         const bool isSameFrame = view().isFramed == previous.isFramed;
         const bool moves = (isNew ? pages : previous.pages).back().transition != Transition::none;
         if (moves && isSameFrame && (isNew || isTakenOff)) passing_ = Passing{previous.pages.back(), !isNew};
+        afterFrame(notePageCame);
         takeFocusBack(pages.back().key);
         sayTitle();
         std::erase_if(focused_, [&](const auto& each) { return !holds(pages, each.first); });

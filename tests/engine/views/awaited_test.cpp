@@ -5,6 +5,7 @@
 #include "engine/views/field.h"
 #include "engine/views/layout.h"
 #include "engine/views/overlay.h"
+#include "engine/views/pages.h"
 #include "engine/views/stage.h"
 #include "engine/views/tap.h"
 #include "engine/views/text.h"
@@ -139,6 +140,16 @@ TEST_F(AwaitedTest, WhoeverTurnsToSomethingElseIsntFollowedThere) {
         EXPECT_TRUE(app.hides("Fermer"));
         EXPECT_EQ(app.valueOf("Nom"), "Awa");
     }
+}
+
+TEST_F(AwaitedTest, APageThatComesByItselfHasTheKeyboard) {
+    const Page first{1, SlowPage{answer, asked, page}}, next{2, Dialog{}};
+    app.show(PageStack{{first}});
+    const Awaited save;
+    app.type("12");
+    app.show(PageStack{{first, next}});
+    app.type("500");
+    EXPECT_EQ(app.valueOf("Montant"), "500");
 }
 
 TEST_F(AwaitedTest, WhatWasTypedForSomethingRefusedGoesNowhere) {
