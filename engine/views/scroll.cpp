@@ -200,6 +200,13 @@ private:
     }
 
     QRectF areaInWindow(const QWidget& part) const { return {part.mapTo(widget(), QPointF{}), part.size()}; }
+    QRectF areaInContent(const QWidget& part) const { return {part.mapTo(content_, QPointF{}), part.size()}; }
+    // The field that somebody types in stays where it is, whatever comes above it.
+    QWidget* typedWithin() const {
+        QWidget* const now = stage().focusWidget();
+        const bool isField = now && now->testAttribute(Qt::WA_InputMethodEnabled) && content_->isAncestorOf(now);
+        return isField && now->isVisible() && widget()->rect().intersects(areaInWindow(*now).toRect()) ? now : nullptr;
+    }
     bool isInRows(const QWidget& control) const {
         const Part* part = partShowing(control);
         while (part != this && !part->shows(typeid(LazyColumn)) && !part->shows(typeid(ArrowRows)))
@@ -245,6 +252,8 @@ private:
 
     QSizeF arrange(const Constraints& constraints) override {
         if (!child()) return {};
+        typedIn_ = isVertical() ? typedWithin() : nullptr;
+        if (typedIn_) typedAt_ = areaInContent(*typedIn_).top();
         const QSizeF content =
             child()->fit(isVertical() ? Constraints{constraints.minWidth, constraints.maxWidth, 0, unbounded}
                                       : Constraints{0, unbounded, constraints.minHeight, constraints.maxHeight});
@@ -258,7 +267,10 @@ private:
         if (content_->isHidden()) content_->show();
         const bool followsEnd = view().startsAtEnd && wasAtEnd;
         knownEnd_ = end();
-        moveTo(followsEnd ? knownEnd_ : std::max(offset_, awaited_));
+        const QWidget* const typedIn = std::exchange(typedIn_, nullptr);
+        const bool isTypedOn = typedIn && typedIn == stage().focusWidget();
+        const double moved = isTypedOn ? areaInContent(*typedIn).top() - typedAt_ : 0;
+        moveTo(followsEnd ? knownEnd_ : std::max(offset_ + moved, awaited_));
         Part::viewportChanged();  // the window may be longer, or what stood above gone
     }
 
@@ -290,6 +302,8 @@ private:
     QPointer<Surface<QWidget>> content_;
     QPointer<ScrollBar> bar_;
     QPointer<CutLine> firstCut_, lastCut_;
+    QPointer<QWidget> typedIn_;  // before a layout
+    double typedAt_ = 0;
     Timer glide_;
     double offset_ = 0, awaited_ = 0, knownEnd_ = 0, knownLength_ = -1;
 };

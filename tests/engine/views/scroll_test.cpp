@@ -97,6 +97,20 @@ TEST(Scroll, RowsInSightStayWhereTheyAreWhateverIsAboveThem) {
     EXPECT_TRUE(app.shows("Message 6001")) << "whoever is at the end follows it";
 }
 
+TEST(Scroll, AFieldStaysInItsPlaceWhileOneTypesWhateverComesAboveIt) {
+    const ScrollControl control;
+    const auto screen = [&](double above) -> View {
+        const View field = Box{.height = 30, .child = Field{.hint = "Prix", .takesFocus = true}};
+        return Scroll{.control = control,
+                      .child = Column{.children = {Box{.height = above}, keyed("price", field), Box{.height = 900}}}};
+    };
+    TestApp app{screen(200), {}, {300, 400}};
+    for (const double above : {260.0, 900.0, 210.0}) {
+        app.show(screen(above));
+        EXPECT_EQ(control.offset(), above - 200);
+    }
+}
+
 TEST(Scroll, AsksForMoreAgainWhenTheListHasBegunAnew) {
     int asked = 0;
     const ScrollControl control;
