@@ -73,8 +73,7 @@ class BehindNumber::State final : public ViewState<BehindNumber> {
     }
 
     void goOn(const TypedRun& typed) {
-        const bool isByGun = typed.text.size() > 1 && !typed.isByHand();
-        if (isByGun || !view().number.hasFocus()) return;
+        if (!typed.isByHand() || !view().number.hasFocus()) return;
         view().goOn();
         if (!view().number.hasFocus()) typeIn(*QApplication::focusWidget(), typed.text);
     }

@@ -13,7 +13,7 @@ struct TypedRun {
     qint64 begunAt = 0, lastAt = 0;
 
     void add(const QKeyEvent& letter);
-    bool isByHand() const { return lastAt - begunAt > pace * (text.size() - 1); }
+    bool isByHand() const { return text.size() < 2 || lastAt - begunAt > pace * (text.size() - 1); }
 };
 
 // A gun may still send more letters, and Enter: what a whole number leads to waits for the end of them.

@@ -156,12 +156,14 @@ TEST(ScanGun, IsToldFromAPerson) {
 }
 
 TEST(ScanGun, LeavesWhatWasTypedRightBefore) {
-    ScanTest test;
-    test.type("15000", 100);
-    test.at -= 800;
-    test.type(imei + "\n", 5);
-    EXPECT_EQ(test.numbers, QStringList{imei});
-    EXPECT_EQ(test.field.text(), "15000");
+    for (const int pause : {100, 150}) {
+        ScanTest test;
+        test.type("15000", pause);
+        test.at -= 800;
+        test.type(imei + "\n", 5);
+        EXPECT_EQ(test.numbers, QStringList{imei});
+        EXPECT_EQ(test.field.text(), "15000");
+    }
 }
 
 TEST(ScanGun, LeavesOnlyWordsWhereNobodyWaits) {
