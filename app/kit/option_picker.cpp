@@ -13,9 +13,11 @@ namespace {
 // The beginning of the typed text, as much as a button has room for.
 QString beginningOf(const QString& text) { return text.size() <= 30 ? text : text.left(29).trimmed() + "…"; }
 
-// Nobody has such a name: a gun typed it, and Enter behind it.
-bool isBarcode(const QString& text) {
-    return text.size() >= 15 && std::ranges::all_of(text, [](QChar letter) { return letter.isDigit(); });
+// Enter makes no record of a barcode, nor of an amount that was meant for the next field. A phone's number may stand
+// for its owner.
+bool isOnlyNumber(const QString& text) {
+    const bool isPhones = text.size() >= 9 && text.size() < 15;
+    return !isPhones && std::ranges::all_of(text, [](QChar letter) { return letter.isDigit(); });
 }
 
 struct OptionRow {
@@ -107,7 +109,7 @@ class PickerSheet::State : public ViewState<PickerSheet> {
             start(search());
         else if (shown_.size() == 1)
             choose(0);
-        else if (shown_.empty() && view().picker->add && !isBarcode(query_))
+        else if (shown_.empty() && view().picker->add && !isOnlyNumber(query_))
             start(addAsTyped());
         return shown_.size() < 2;
     }

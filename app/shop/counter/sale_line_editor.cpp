@@ -54,8 +54,11 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         if (price_.text().isEmpty() && !isOffStock_ && usual > 0) price_.setNumber(usual);
         const QString number = scannedDeviceNumber(number_.text());
         if (isTracked() && validateImeiOrSerial(number).isEmpty()) addNumber();
-        if (price_.text().isEmpty() && needsPrice() && !quantity_.hasFocus()) price_.focus();
         rebuild();
+    }
+
+    void askPrice() {
+        if (price_.text().isEmpty() && needsPrice()) price_.focus();
     }
 
     // --- the numbers of its devices
@@ -182,8 +185,10 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
             [this](const QString& code) { takeScan(code); },
             FormSheet{
                 .title = isNew() ? "Ajouter un appareil" : "Modifier l’appareil",
-                .fields = {stock(context), entry(), Landmark{modelField_, ModelPickerField{.model = model_}}, amounts(),
-                           isTracked() || !numbers_.isEmpty() ? devices() : View{}, offStock(themeOf(context))},
+                .fields = {stock(context), entry(),
+                           Landmark{modelField_, ModelPickerField{.model = model_, .goOn = [this] { askPrice(); }}},
+                           amounts(), isTracked() || !numbers_.isEmpty() ? devices() : View{},
+                           offStock(themeOf(context))},
                 .form = &form_,
                 .onSave = save,
                 .actions = {

@@ -94,7 +94,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
 
     // Of a phone that was recognised by its number only the amount is left to type.
     void goOn() {
-        if (*model_ && !number().isEmpty() && !complement_.hasFocus()) askComplement();
+        if (!number().isEmpty()) askComplement();
     }
     void askComplement() {
         complement_.selectAll();
@@ -187,9 +187,10 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
         const Theme& theme = themeOf(context());
         const View title =
             FieldWithError{.field = Text{heading, {.size = theme.text.large, .weight = 600}}, .entry = listed_};
-        const Column asked{.gap = gap24,
-                           .children = {*model_ ? View{} : entry, ModelPickerField{.model = model_},
-                                        *model_ ? View{number} : View{}, conditions, defects(), add}};
+        const Column asked{
+            .gap = gap24,
+            .children = {*model_ ? View{} : entry, ModelPickerField{.model = model_, .goOn = [this] { goOn(); }},
+                         *model_ ? View{number} : View{}, conditions, defects(), add}};
         return Column{.gap = gap24, .children = {title, asked}};
     }
 
@@ -215,7 +216,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
     QStringList defects_;
     FormState form_{[this] { rebuild(); }};
     const FormField listed_{form_, "telephones"};
-    const FormChoice<std::optional<ProduitModel>> model_{form_, "modele", {}, [this](const auto&) { goOn(); }};
+    const FormChoice<std::optional<ProduitModel>> model_{form_, "modele"};
     const FormText number_{form_, "imei"};
     const FormChoice<QString> condition_{form_, "etat", usualCondition};
     const FormNumber complement_{form_, "complement"};

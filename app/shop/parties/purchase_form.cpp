@@ -52,7 +52,8 @@ class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
                                                      "l’achat, celui-ci aussi."};
         const FormSheet sheet{
             .title = "Ajouter un appareil",
-            .fields = {*model_ ? numbersLater : recognition, ModelPickerField{.model = model_}, amounts()},
+            .fields = {*model_ ? numbersLater : recognition,
+                       ModelPickerField{.model = model_, .goOn = [this] { askAmounts(); }}, amounts()},
             .form = &form_,
             .saveLabel = "Ajouter",
             .onSave = add};
@@ -82,11 +83,7 @@ class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
     }
 
     // Of a device that was scanned there is one, as a rule.
-    void askAmounts() {
-        numberOfModel_ = number_.text();
-        if (quantity_.hasFocus() || price_.hasFocus()) return;  // they are typed while the model is recognised
-        ask(numberOfModel_.isEmpty() ? quantity_ : price_);
-    }
+    void askAmounts() { ask(numberOfModel_.isEmpty() ? quantity_ : price_); }
     static void ask(const FormNumber& next) {
         next.selectAll();
         next.focus();
@@ -95,7 +92,8 @@ class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
     QString numberOfModel_;  // by which the model was recognised
     FormState form_{[this] { rebuild(); }};
     const FormText number_{form_, "numero"};
-    const FormChoice<std::optional<ProduitModel>> model_{form_, "modele", {}, [this](const auto&) { askAmounts(); }};
+    const FormChoice<std::optional<ProduitModel>> model_{
+        form_, "modele", {}, [this](const auto&) { numberOfModel_ = number_.text(); }};
     const FormNumber quantity_{form_, "quantite", 1}, price_{form_, "prix"};
 };
 

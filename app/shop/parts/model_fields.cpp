@@ -90,8 +90,15 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
 
     void settleWithoutChoice() {
         if (!known_ || !hasModel(*known_)) return;
-        if (known_->variantes.size() == 1) return view().model.choose(known_->variantes.front());
+        if (known_->variantes.size() == 1) return choose(known_->variantes.front());
         if (known_->variantes.empty() && known_->capacites.empty()) start(add({}));
+    }
+
+    // This field goes then, and only whoever is still here is led on.
+    void choose(const ProduitModel& model) {
+        view().model.choose(model);
+        const QWidget* const now = QApplication::focusWidget();
+        if (now && context().part()->holds(*now)) callSafely(view().goOn);
     }
 
     // It is chosen by its name, in the field below.
@@ -124,7 +131,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
             if (isAnswered()) settleWithoutChoice();
         } else {
             setMessages(refusal, {});
-            if (created) view().model.choose(created);
+            if (created) choose(*created);
         }
         if (!isBusy_ && !isAdding_) lookUp_ = {};
     }
@@ -174,7 +181,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
         Wrap choices{.gap = gap8, .rowGap = gap8};
         for (const ProduitModel& variant : known_->variantes)
             choices.children.push_back(
-                ChoicePill{.label = storageLabel(variant), .onTap = [this, variant] { view().model.choose(variant); }});
+                ChoicePill{.label = storageLabel(variant), .onTap = [this, variant] { choose(variant); }});
         if (known_->variantes.empty())
             for (const TacRecognition::Capacity& storage : known_->capacites)
                 choices.children.push_back(capacity(storage));
