@@ -10,7 +10,8 @@ View QuantityField::build(Context&) const {
                              .help = help,
                              .formatters = {keepDigits()},
                              .takesFocus = takesFocus,
-                             .onChanged = onChanged};
+                             .onChanged = onChanged,
+                             .onSubmitted = onSubmitted};
 }
 
 Task<bool> isQuantityMeant(Context page, FormNumber quantity) {

@@ -10,6 +10,7 @@ struct QuantityField {
     QString help = {};
     bool takesFocus = false;
     std::function<void(const QString& text)> onChanged = {};
+    std::function<void()> onSubmitted = {};
     View build(Context& context) const;
 };
 

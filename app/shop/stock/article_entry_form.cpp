@@ -33,14 +33,25 @@ class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
         const bool seesCost = seesMargins(providers().read(sessionProvider));
         if (seesCost && price_.text().isEmpty() && known.coutMoyen > 0) price_.setNumber(known.coutMoyen);
         if (salePrice_.text().isEmpty() && known.prixVente > 0) salePrice_.setNumber(known.prixVente);
-        askQuantity();
+        ask(quantity_);
         rebuild();
     }
 
-    // It may be more than the one that stands there.
-    void askQuantity() {
-        quantity_.selectAll();
-        quantity_.focus();
+    // It may be another number than the one that stands there.
+    static void ask(const FormNumber& next) {
+        next.selectAll();
+        next.focus();
+    }
+
+    // Enter takes the only known article whose name goes on with what was typed, instead of adding another one.
+    void nameSubmitted() {
+        const QString typed = searchForm(name_.trimmed());
+        const auto& known = providers().read(articlesOfKindProvider, view().kind);
+        const auto isMeant = [&](const ArticleStockModel& article) {
+            return searchForm(stockArticleLabel(article)).startsWith(typed);
+        };
+        if (typed.isEmpty() || !known.hasData() || std::ranges::count_if(*known, isMeant) != 1) return ask(quantity_);
+        fillFrom(*std::ranges::find_if(*known, isMeant));
     }
 
     // --- saving
@@ -103,9 +114,12 @@ class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
                                             .hint = exampleOf(view().kind),
                                             .takesFocus = true,
                                             .onChanged = [this](const QString&) { rebuild(); },
-                                            .onSubmitted = [this] { askQuantity(); }};
-        const View quantity = QuantityField{.label = "Quantité", .control = quantity_};
-        const View price = AmountInputField{.label = "Prix d’achat (unité)", .control = price_};
+                                            .onSubmitted = [this] { nameSubmitted(); }};
+        // The prices of a known article stand there already: Enter leads to them all the same.
+        const View quantity =
+            QuantityField{.label = "Quantité", .control = quantity_, .onSubmitted = [this] { ask(price_); }};
+        const View price = AmountInputField{
+            .label = "Prix d’achat (unité)", .control = price_, .onSubmitted = [this] { ask(salePrice_); }};
         const View salePrice = AmountInputField{.label = "Prix de vente (facultatif)",
                                                 .control = salePrice_,
                                                 .help = "Proposé à la vente, toujours modifiable."};

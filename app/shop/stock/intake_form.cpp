@@ -6,6 +6,7 @@
 #include "app/core/openers.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/form_sheet.h"
+#include "app/kit/input_filters.h"
 #include "app/kit/quantity_field.h"
 #include "app/kit/screen.h"
 #include "app/shop/parts/device_labels.h"
@@ -344,9 +345,13 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     bool isAccepted() {
         for (const Line& line : lines_) line->forgetRefusals();
         judgeNumbers();
-        for (const Line& line : lines_)
-            for (const DeviceRow& row : line->rows())
-                if (!row->refusal.isEmpty() && !line->isWithoutNumbers()) return refuse(line, row, row->refusal), false;
+        for (const Line& line : lines_) {
+            for (const DeviceRow& row : line->rows()) {
+                const bool isPriced = row->price.text().isEmpty() || typedNumber(row->price.text());
+                const QString refusal = isPriced ? row->refusal : "Le prix est trop grand.";
+                if (!refusal.isEmpty() && !line->isWithoutNumbers()) return refuse(line, row, refusal), false;
+            }
+        }
         bool areFilled = true;
         for (const Line& line : lines_ | std::views::reverse) {  // the first that lacks something gets the focus last
             const QString noModel = line->model() ? "" : "Choisissez le modèle concerné.",
@@ -355,12 +360,20 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
             areFilled = false;
             reopen(line);
         }
-        if (!areFilled) return false;
+        if (!areFilled ||
+            !form_.accepts({{supplier_, misplacedNumber(supplier_)}, {reason_, misplacedNumber(reason_)}}))
+            return false;
         for (const Line& line : lines_) {
             if (line->isTracked() && !line->form.accepts(line->condition.refusals())) return reopen(line), false;
             if (const std::exception_ptr refusal = refusalOf(line)) return refuse(line, refusal), false;
         }
         return true;
+    }
+
+    // The last price leads on to these fields, also whoever types one number after the other.
+    static QString misplacedNumber(const FormText& text) {
+        static const QRegularExpression deviceNumber{"\\d{15}"};
+        return text.text().contains(deviceNumber) ? "C’est le numéro d’un appareil : ajoutez-le par « Un autre »." : "";
     }
 
     std::exception_ptr refusalOf(const Line& line) const {

@@ -176,6 +176,8 @@ bool StockIntakeLine::wantsFirstNumber() const {
     return !model() && !validateImeiOrSerial(scannedDeviceNumber(scanned.text()), codeAsked()).isEmpty();
 }
 
+bool StockIntakeLine::wantsModel() const { return !model() && !isValidImei(scannedDeviceNumber(scanned.text())); }
+
 int StockIntakeLine::numberedDeviceCount() const {
     return int(std::ranges::count_if(rows_, [](const Row& row) { return row->isNumbered; }));
 }

@@ -63,6 +63,7 @@ public:
     bool isOfSameModel(const QString& imei) const;         // as one of its devices
     bool isOfSameName(const StockIntakeLine& line) const;  // maybe with another storage
     bool wantsFirstNumber() const;                         // to recognise its model by
+    bool wantsModel() const;                               // no number will tell it
     bool wantsNumber() const;                              // a device of it has none
     bool isTypedInto() const;                              // the focus is at such a device
     bool countsSerialNumbers() const;                      // else they stand beside an IMEI, on the same box

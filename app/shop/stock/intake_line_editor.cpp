@@ -241,7 +241,8 @@ View amounts(const Context& context, const Line& line) {
                            .control = line->purchasePrice,
                            .hint = "180.000",
                            .help = "Sans lui, la marge de la vente ne peut pas se calculer."};
-    if (!line->unitPrice())  // Enter, as guns send it, passes no missing price by
+    if (line->purchasePrice.text().isEmpty() ||
+        line->wantsModel())  // Enter, as guns send it, passes nothing by that is missing
         price.onSubmitted = [context, line] { line->askModel(context); };
     return Row{.gap = gap12, .across = Across::Start, .children = {Expanded{quantity}, Expanded{price, 2}}};
 }

@@ -521,7 +521,7 @@ TEST(ArticleEntry, AnArticleTheDepotHadBeforeBringsItsPrices) {
     IntakeApp app;
     start(keep(openArticleEntryForm(app.page, app.depot(), Rayon::accessoire), &app.isRecorded));
     app.type("Nom", "c");
-    app.press("Return, Return, Return");  // first to the price
+    app.press("Return, Return, Return, Return");  // first to the quantity and the prices
     EXPECT_TRUE(app.shows("Donnez un nom, par exemple « Chargeur 20W »."));
     EXPECT_TRUE(app.shows("Le prix d’achat d’une unité."));
     app.type("Nom", "20 w");
@@ -529,8 +529,8 @@ TEST(ArticleEntry, AnArticleTheDepotHadBeforeBringsItsPrices) {
     app.type("12");  // the quantity has the focus
     EXPECT_EQ(app.valueOf("Prix de vente (facultatif)"), "8.000");
     app.service.dropConnection("POST /stocks", 1);
-    app.press("Return");
-    app.pass(clock, 15s);  // it is looked for a while
+    app.press("Return, Return, Return");  // by its prices
+    app.pass(clock, 15s);                 // it is looked for a while
     app.tap("Entrer en stock");
     ASSERT_TRUE(app.isDone());
     EXPECT_EQ(app.shop().movements.back().quantity, 12);
