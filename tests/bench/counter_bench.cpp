@@ -62,7 +62,7 @@ public:
         QWidget& search = focusedBy("Rechercher un produit …");
         report("a keystroke in its search", timeToShow(stage(), [&](int i) { typeInto(search, i); }), 16);
         measureScans();
-        QWidget& price = focusedBy("Prix unitaire");
+        QWidget& price = focusedBy("Déplier …");
         report("a keystroke in a basket of 60 lines", timeToShow(stage(), [&](int i) { typeInto(price, i); }), 8);
         const int before = stage().builds();
         typeInto(price, 0);

@@ -24,12 +24,11 @@ class SaleLines::State : public ViewState<SaleLines> {
     View build(Context&) override {
         showNewest();
         Column cards{.gap = gap8};
-        const BasketLines& lines = view().sale->draft().lines;
-        for (const BasketLine& line : lines) {
-            const bool isNewest = &line == &lines.back();
-            cards.children.push_back(keyed(line.key, Landmark{isNewest ? newest_ : nullptr, view().card(line)}));
-        }
-        return cards;
+        for (const BasketLine& line : view().sale->draft().lines)
+            cards.children.push_back(keyed(line.key, view().card(line)));
+        // Not around the newest card: a mark around each would be built at every keystroke.
+        const View foot = Landmark{newest_, Box{.height = 56}};
+        return Stack{{cards, Pinned{.bottom = 0, .child = foot}}};
     }
 
     const std::shared_ptr<Context> newest_ = std::make_shared<Context>();
