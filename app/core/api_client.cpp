@@ -517,9 +517,9 @@ ApiClient watchGoods(Ref& ref) {
     return ApiClient{ref};
 }
 
-void noteShopDataChange(const Providers& providers) {
+void noteShopDataChange(const Providers& providers, const QString& path) {
     countUp(providers, shopDataRevisionProvider);
-    countUp(providers, goodsRevisionProvider);
+    if (path.isEmpty() || mayMoveGoods(path)) countUp(providers, goodsRevisionProvider);
 }
 
 QString pathSegment(const QString& text) { return QString::fromLatin1(QUrl::toPercentEncoding(text)); }

@@ -77,7 +77,9 @@ extern const Provider<ApiClient> apiClientProvider;
 // For loaders of shop data: they load again with another session, and after every write, which the revision counts.
 ApiClient watchShopData(Ref& ref);
 extern const Provider<int> shopDataRevisionProvider;
-void noteShopDataChange(const Providers& providers);  // made by somebody else, or one whose answer was lost
+
+// Made by somebody else, or one whose answer was lost. Where its path is known, it may have moved no goods.
+void noteShopDataChange(const Providers& providers, const QString& path = {});
 
 // A text from outside (a scanned code, an identifier) as one part of a path.
 QString pathSegment(const QString& text);

@@ -194,7 +194,7 @@ private:
         providers_.set(soughtRecordProvider, write_.key);
         const auto end = qScopeGuard([this] {
             providers_.set(soughtRecordProvider, QString{});
-            noteShopDataChange(providers_);  // the screens may show old data
+            noteShopDataChange(providers_, write_.key.section(' ', 1));  // the screens may show old data
         });
         const auto arrived = std::make_shared<std::optional<Records>>();
         if (const auto failure = co_await lossOf(keepResult(arrivedSince(lost), arrived)))

@@ -73,7 +73,7 @@ Task<void> changeOnce(Providers providers, QString path, std::function<Task<void
         unanswered.forget(key);
     } catch (const ApiException& failure) {
         if (providers.isOwnerHere() || !failure.isInDoubt) unanswered.forget(key);  // who has left hears of it later
-        if (failure.isInDoubt) noteShopDataChange(providers);
+        if (failure.isInDoubt) noteShopDataChange(providers, path);
         throw;
     }
 }

@@ -118,7 +118,6 @@ void showFailure(const Context& from, const ApiException& failure) {
 Task<void> tellOutcome(Context from, Task<void> work, QString success) {
     const auto failure = co_await failureOf(from, std::move(work));
     if (!failure) co_return showToast(from, {.title = success});
-    if (failure->isInDoubt) noteShopDataChange(from);  // the lists tell whether it was done
     showFailure(from, *failure);
 }
 

@@ -160,8 +160,8 @@ void noteMoved(const Providers& providers, const std::vector<ArticleVente>& arti
     if (!goods.empty() && goods.size() == articles.size()) noteChanged(providers, std::move(goods));
 }
 
-// Mostly somebody else was quicker with one of these.
-void noteRefused(const Providers& providers, const std::vector<SaleRequestLine>& lines) {
+// Mostly somebody else was quicker with one of these, or they have left without an answer.
+void noteNotSold(const Providers& providers, const std::vector<SaleRequestLine>& lines) {
     std::vector<ProduitModel> goods;
     for (const SaleRequestLine& line : lines) goods.push_back({.id = line.produitId});
     noteChanged(providers, std::move(goods));
@@ -176,8 +176,8 @@ Task<VenteModel> recordSale(Providers providers, NewSale sale) {
     try {
         recorded = co_await (sale.corrected ? recordCorrection(providers, *sale.corrected, sale.request)
                                             : recordOnce<VenteModel>(providers, std::move(write)));
-    } catch (const ApiException& failure) {
-        if (failure.statusCode && !failure.isInDoubt) noteRefused(providers, sale.request.lignes);
+    } catch (const ApiException&) {
+        noteNotSold(providers, sale.request.lignes);
         throw;
     }
     providers.setData(saleDetailProvider, recorded.id, recorded);  // it is there to be shown, line or not

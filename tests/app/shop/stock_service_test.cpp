@@ -179,6 +179,33 @@ TEST_F(StockServiceTest, OnlyWhatIsSoldIsReadAgain) {
     EXPECT_EQ(service.countRequests(reading), 3 + 6) << "only what was refused";
 }
 
+TEST_F(StockServiceTest, AnAnswerThatIsLostHasNoSellerReadAWholeStockAgain) {
+    service.world().accounts[1].memberships.front().access = {"ventes"};  // without the journal of movements
+    signIn(logins::employee);
+    addReferences(250);
+    const Subscription shown = providers.listen([] {}, stockToSellProvider);
+    toSell();
+    service.forgetRequests();
+    service.cutAnswer("POST /clients", 1);
+    resultOf(saveClient(providers, {.name = "Awa Ba"}));
+    toSell();
+    EXPECT_EQ(service.countRequests("GET /stocks/31/articles"), 0);
+
+    ManualClock clock{now()};
+    service.dropConnection("POST /ventes", 1);
+    QString outcome;
+    start([](Task<VenteModel> sale, QString* outcome) -> Task<void> {
+        try {
+            co_await sale;
+        } catch (const ApiException& failure) {
+            *outcome = failure.message;
+        }
+    }(selling(10'000, 1), &outcome));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return clock.advance(1s), !outcome.isEmpty(); }));
+    toSell();
+    EXPECT_EQ(service.countRequests("GET /stocks/31/articles"), 1) << "only what was to be sold";
+}
+
 TEST_F(StockServiceTest, WhatLiesBeyondTheStockInHandIsAskedForEvenOnceItHasMoved) {
     addReferences(5'100);
     toSell();
