@@ -107,7 +107,7 @@ private:
 
     // What was typed for something that was refused goes with it, to its end.
     bool isRestOfForgotten(const QKeyEvent& key) {
-        const bool isSameHand = timeOf(key) - std::exchange(lastKey_, timeOf(key)) < TypedRun::rest;
+        const bool isSameHand = std::abs(timeOf(key) - std::exchange(lastKey_, timeOf(key))) < TypedRun::rest;
         if (!isSameHand) answered_ = questionAt(QApplication::focusWidget());
         return isForgetting_ = isForgetting_ && isSameHand && waits_.empty() && keys_.empty();
     }

@@ -422,15 +422,22 @@ private:
         int next = first_ - int(std::distance(known.begin(), known.lower_bound(first_)));
         for (int i = first_; i < first_ + int(rows_.size()); ++i) {
             if (known.contains(i)) continue;
-            if (next < view().count && presentRow(next).isSameKind(rows_[i - first_]))
+            const View& row = rows_[i - first_];
+            const int now = indexOf(row, next);
+            if (now > next || (now < 0 && gone.size() > known.size())) return;
+            if (now == next)
                 ++next;
             else
                 gone.emplace(i, keyed(QString{"gone %1"}.arg(++lastGone_),
-                                      Layer{.opacity = 0.4, .takesInput = false, .child = rows_[i - first_]}));
+                                      Layer{.opacity = 0.4, .takesInput = false, .child = row}));
         }
-        if (gone.size() > known.size() + 1) return;
         gone_ = std::move(gone);
         if (!gone_.empty()) pointing_ = every(200ms, [this] { letGo(); });
+    }
+    int indexOf(const View& row, int from) const {  // -1 if it isn't among the next ones
+        const int end = std::min(view().count, from + int(rows_.size()));
+        while (from < end && !presentRow(from).isSameKind(row)) ++from;
+        return from < end ? from : -1;
     }
     void letGo() {
         if (isPointedAt()) return;

@@ -296,4 +296,8 @@ TEST(LazyColumn, KeepsTheOthersInTheirPlaceWhileARowGoesUnderThePointer) {
     QCursor::setPos(app.stage().mapToGlobal(second));
     app.show(list({1, 4}, 2));
     EXPECT_TRUE(app.hides("Régler 3")) << "another search";
+
+    app.show(list({1, 5, 4}, 2));
+    click(second);
+    EXPECT_EQ(settled.last(), "Régler 5") << "where one comes, none has gone";
 }
