@@ -257,6 +257,7 @@ Task<SentEntries> sendAll(Providers providers, Queue queue) {
             continue;
         }
         if (!isRefusal(*sent.failure)) break;
+        sent.refused += !queue->inForms.contains(entry->localKey);
         co_await changeEntry(providers, entry->localKey, [why = sent.failure->message](PendingStockEntry& refused) {
             refused.refusal = why;
             refused.attempt.reset();

@@ -22,6 +22,7 @@ Task<bool> repairPendingEntries(Providers providers);
 
 struct SentEntries {
     int arrived = 0;
+    int refused = 0;                           // that no form waits for
     std::optional<ApiException> failure = {};  // of the last one: it is refused, or waits with those behind it
 };
 Task<SentEntries> sendPendingEntries(Providers providers);   // joins a sending that is under way

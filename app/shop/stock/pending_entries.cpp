@@ -358,13 +358,25 @@ class PendingEntriesSending::State final : public ViewState<PendingEntriesSendin
         const bool isOffline = providers().read(offlineStateProvider).isOffline;
         if (std::exchange(wasOffline_, isOffline) && !isOffline) send();
     }
-    void send() { start(sendPending(providers()), "Entrées en attente non envoyées : "); }
-    static Task<void> sendPending(Providers providers) { co_await sendPendingEntries(providers); }
+    void send() { start(sendPending(), "Entrées en attente non envoyées : "); }
+    // Whoever has typed an entry counts on it: a refusal is told wherever they are by now.
+    Task<void> sendPending() {
+        if (std::exchange(isSending_, true)) co_return;
+        const auto end = qScopeGuard([this] { isSending_ = false; });
+        const SentEntries sent = co_await sendPendingEntries(providers());
+        if (sent.refused > 0)
+            showToast(context(), {.title = formatCountOf(sent.refused, "entrée") + " de stock à corriger",
+                                  .description = "Ouvrez « Stock » pour voir ce que Tolvi refuse.",
+                                  .isFailure = true,
+                                  .actionLabel = "Voir",
+                                  .onAction = wayTo(providers(), "/stock"),
+                                  .time = 15s});
+    }
 
     qint64 user_ = 0;
     Subscription entriesChange_, userChange_, connectionChange_;
     QObject windowWatch_;
     Timer next_;
-    bool wasOffline_ = false;
+    bool wasOffline_ = false, isSending_ = false;
 };
 OpenedPart PendingEntriesSending::open() { return openState<PendingEntriesSending>(); }

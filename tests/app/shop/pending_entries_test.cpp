@@ -339,6 +339,20 @@ TEST(PendingEntries, ARefusedOneIsCorrectedOrDeleted) {
     EXPECT_TRUE(app.shows("Tout est parti : rien n’attend sur cet appareil."));
 }
 
+TEST(PendingEntries, ThatAreRefusedLaterAreToldWhereverTheirUserIs) {
+    ShopApp app;
+    Goods goods{app.service.world().shops.front()};
+    const QString known = std::ranges::find(goods.shop.devices, QString{"en_stock"}, &server::Device::state)->imei;
+    app.service.dropConnection();
+    resultOf(keepEntry(app.providers(), goods.phones({known}), "Oriva 12 · 1 appareil"));
+    app.open("/clients");
+    EXPECT_TRUE(app.shows("Réessayer"));
+    app.service.behave();
+    app.tap("Réessayer");
+    app.tap("Voir");
+    EXPECT_TRUE(app.shows("1 refusée par Tolvi : à corriger"));
+}
+
 TEST(PendingEntries, ThatWereDamagedAreMissed) {
     ShopApp app{ShopApp::nobody};
     saveFile(supportFolder() + "/entrees_stock_en_attente.json", "[{");
