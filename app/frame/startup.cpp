@@ -64,7 +64,12 @@ void afterFirstPaint(QWidget& widget, std::function<void()> action) {
 
 void followNotices(const Providers& providers) {
     answerChannel(notificationsEventsChannel, [providers](const QString&, const Json& arguments, const Reply& reply) {
-        goOrPush(providers, jsonText(jsonAt(arguments, "location")));
+        const auto shop = wholeNumber(jsonAt(arguments, "shop"));
+        const bool isElsewhere = shop && shop != providers.read(currentShopProvider);
+        goOrPush(providers, isElsewhere ? "/espaces" : jsonText(jsonAt(arguments, "location")));
+        if (isElsewhere)
+            showToast(providers.read(windowProvider), {.title = "Ce rappel est celui d’une autre boutique",
+                                                       .description = "Choisissez-la pour le suivre."});
         reply.success();
     });
 }

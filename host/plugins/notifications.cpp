@@ -32,5 +32,5 @@ void answerNotifications(QWidget& window) {
 
 void returnTo(QWidget& window, const Json& notification) {
     bringForward(window);
-    tellApplication(notificationsEventsChannel, "opened", {{"location", jsonAt(notification, "location")}});
+    tellApplication(notificationsEventsChannel, "opened", notification);
 }
