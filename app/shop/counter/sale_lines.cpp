@@ -2,7 +2,6 @@
 
 #include <QApplication>
 
-#include "app/kit/landmark.h"
 #include "app/kit/screen.h"
 #include "engine/views/scroll.h"
 
@@ -17,7 +16,8 @@ class SaleLines::State : public ViewState<SaleLines> {
         if (count <= before || isInHand()) return;
         view().sale->foldComplete();
         afterFrame([this] {
-            if (newest_->isShown()) reveal(*newest_->part());
+            const Part& cards = *context().part()->children().front();
+            if (!cards.children().empty()) reveal(*cards.children().back());
         });
     }
 
@@ -26,12 +26,9 @@ class SaleLines::State : public ViewState<SaleLines> {
         Column cards{.gap = gap8};
         for (const BasketLine& line : view().sale->draft().lines)
             cards.children.push_back(keyed(line.key, view().card(line)));
-        // Not around the newest card: a mark around each would be built at every keystroke.
-        const View foot = Landmark{newest_, Box{.height = 56}};
-        return Stack{{cards, Pinned{.bottom = 0, .child = foot}}};
+        return cards;
     }
 
-    const std::shared_ptr<Context> newest_ = std::make_shared<Context>();
     size_t shown_ = 0;
 };
 OpenedPart SaleLines::open() { return openState<SaleLines>(); }
