@@ -153,8 +153,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     void submit() {
         const bool isLeftOver = isRepeated(scannedDeviceNumber(number_.text())) && !isIncomplete();
         if (isTracked() && !number_.text().isEmpty() && !isLeftOver && !addNumber()) return;
-        // Phones scanned after the press belong to the line, too.
-        if (form_.postpones(context(), [this] { afterFrame([this] { submit(); }); })) return;
+        if (form_.postpones(context(), [this] { submit(); })) return;
         if (isAccepted()) closeOverlay(context(), line());
     }
 

@@ -117,8 +117,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
 
     void submit() {
         if (*model_ && !addPhone()) return;
-        // Phones scanned after the press belong to the exchange, too.
-        if (form_.postpones(context(), [this] { afterFrame([this] { submit(); }); })) return;
+        if (form_.postpones(context(), [this] { submit(); })) return;
         if (isPhoneBegun() && !addPhone()) return;
         if (!form_.accepts({{listed_, phones_.empty() ? "Ajoutez au moins un téléphone du client." : ""},
                             {complement_, complement() ? "" : "Combien le client ajoute ? 0 s’il n’ajoute rien."}}))

@@ -29,8 +29,7 @@ class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
     }
 
     Task<void> add() {
-        const std::function<void()> addLater = [this] { start(add()); };
-        if (form_.postponesScan(context(), addLater)) co_return;
+        if (form_.postpones(context(), [this] { start(add()); })) co_return;
         if (form_.accepts({{model_, *model_ ? "" : "Choisissez le modèle acheté."},
                            {quantity_, quantity_.number() > 0 ? "" : "La quantité doit être d’au moins 1."},
                            {price_, price_.number() ? "" : "Indiquez le prix d’achat unitaire."}}) &&

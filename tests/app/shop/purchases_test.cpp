@@ -236,6 +236,19 @@ TEST(Purchases, TheAmountIsTypedBehindTheLastScanWhileAnswersAreAwaited) {
     EXPECT_EQ(app.shop().payments.back().amount, 160'000);
 }
 
+TEST(Purchases, PhonesAreBoughtOneAfterTheOtherWhileTheirModelsAreAwaited) {
+    PurchasesApp app;
+    app.open("/achats");
+    app.tap("Nouvel achat");
+    app.service.holdBack("GET /catalogue/depuis-imei");
+    app.scan("359900069000006");
+    app.type("50000\n");
+    app.scan("359900049000001");
+    app.type("60000\n");
+    app.service.letGo();
+    EXPECT_TRUE(app.shows("110 000 F"));
+}
+
 TEST(Purchases, NumbersComeFromAPastedListToo) {
     PurchasesApp app;
     app.order();
