@@ -1,5 +1,6 @@
 #include "app/core/openers.h"
 #include "app/kit/form_sheet.h"
+#include "app/kit/landmark.h"
 #include "app/kit/quantity_field.h"
 #include "app/kit/screen.h"
 #include "app/shop/parts/model_fields.h"
@@ -23,6 +24,7 @@ class NewStockForm::State final : public ViewState<NewStockForm> {
         const FormChoice<std::optional<ProduitModel>> model;
         const FormNumber quantity, price;
         const FormField whole;
+        const std::shared_ptr<Context> place = std::make_shared<Context>();  // of its model
     };
     using Line = std::shared_ptr<NewStockLine>;
 
@@ -93,6 +95,7 @@ class NewStockForm::State final : public ViewState<NewStockForm> {
             AppButton{.label = "Autre modèle", .look = ButtonLook::Outline, .icon = "plus", .onTap = [this] {
                           lines_.push_back(std::make_shared<NewStockLine>(form_));
                           rebuild();
+                          afterFrame([line = lines_.back()] { giveFocus(*line->place); });
                       }};
         std::vector<View> fields;
         for (const Line& line : lines_) fields.push_back(keyed(quint64(line.get()), shown(line)));
@@ -113,7 +116,8 @@ class NewStockForm::State final : public ViewState<NewStockForm> {
 
     View shown(const Line& line) {
         const auto askQuantity = [line] { line->quantity.selectAll(), line->quantity.focus(); };
-        const View model = ModelPickerField{.model = line->model, .addsModels = true, .goOn = askQuantity};
+        const View model =
+            Landmark{line->place, ModelPickerField{.model = line->model, .addsModels = true, .goOn = askQuantity}};
         const View quantity = QuantityField{
             .label = "Nombre", .control = line->quantity, .onChanged = [this](const QString&) { rebuild(); }};
         const View price = AmountInputField{.label = "Prix d’achat", .control = line->price, .hint = "Facultatif"};
