@@ -80,6 +80,18 @@ public:
         return true;
     }
 
+    bool holdScan() const {
+        constexpr qsizetype surely = 4;  // two keys may be pressed as one
+        TypedRun run;
+        for (const auto& each : keys_) {
+            if (each->type() != QEvent::KeyPress) continue;
+            const auto& key = static_cast<const QKeyEvent&>(*each);
+            isLetter(key) ? run.add(key) : void(run = {});
+            if (run.text.size() >= surely && !run.isByHand()) return true;
+        }
+        return false;
+    }
+
     // A click on nothing, or once more on what is awaited, changes nobody's mind.
     void pressed(const QWidget* meant) {
         isForgetting_ = false;
@@ -233,6 +245,8 @@ bool isInFront(const Context& part) {
     return part.isShown() &&
            part.part()->stage().findInFront([&part](const Part& each) { return &each == part.part(); }) != nullptr;
 }
+
+bool isScanWaiting() { return WaitingKeys::instance().holdScan(); }
 
 Subscription onKeysForgotten(ForgottenKeys call) { return WaitingKeys::instance().listen(std::move(call)); }
 

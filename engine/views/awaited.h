@@ -45,6 +45,9 @@ Task<std::optional<T>> awaited(Context from, Task<T> answer) {
 // this, as isShown() also holds for a page that another one covers.
 bool isInFront(const Context& part);
 
+// Whether a scan gun has typed some of the keys that wait: the next thing is at hand already.
+bool isScanWaiting();
+
 // Calls with the keys that were forgotten, for whoever knows what may not go without a word.
 [[nodiscard]] Subscription onKeysForgotten(std::function<void(const std::vector<const QKeyEvent*>& keys)> call);
 

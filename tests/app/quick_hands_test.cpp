@@ -97,6 +97,13 @@ const Hand hands[] = {
              "<500><scan 359900139000002>90000<Return><Return>250000<Return><Return>",
      .recorded = entries,
      .meant = "50000, 55000, 250000, 90000"},
+    {.name = "TheNextPhoneDuringASave",
+     .location = "/stock",
+     .begin = [](ShopApp& app) { app.tap("Entrée"), app.tap("Téléphones"); },
+     .keys =
+         "<scan 359900069000006>50000<Return><Return><Return><100><scan 359900069000014>55000<Return><Return><Return>",
+     .recorded = entries,
+     .meant = "50000, 55000"},
     {.name = "HowManyOfWhichArticle",
      .location = "/stock",
      .begin = [](ShopApp& app) { app.tap("Sortie"); },

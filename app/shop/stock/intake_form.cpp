@@ -403,7 +403,10 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
             if (postpones(line->form)) co_return;
         if (form_.isSaving() || lines_.empty() || !isAccepted() || !co_await areQuantitiesMeant()) co_return;
         const bool isSaved = co_await form_.save([this] { return sendLines(); });
-        if (isSaved && isShown()) closeOverlay(context(), waiting_);
+        if (!isSaved || !isShown()) co_return;
+        if (!isScanWaiting()) co_return closeOverlay(context(), waiting_);
+        recorded_.clear();  // whoever has scanned on meanwhile enters the next ones here
+        showToast(context(), {.title = "Stock mis à jour.", .description = "La suite est à enregistrer."});
     }
 
     Task<bool> areQuantitiesMeant() {
