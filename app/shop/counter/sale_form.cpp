@@ -185,7 +185,7 @@ View saleFormPage(OpenSale& sale) {
 
     const bool hasError = !sale.error().isEmpty() && !sale.needsClient();
     const View entry = ScannedImeiEntry{&sale}, phones = devices(sale, isWide);
-    const View terms = Column{.gap = gap24,
+    const View terms = Column{.gap = isWide ? gap16 : gap24,
                               .children = {exchange(sale, theme), buyer(sale, theme), discountSection(sale),
                                            payment(sale), hasError ? View{DestructiveAlert{sale.error()}} : View{}}};
     const View body =
