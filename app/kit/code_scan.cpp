@@ -96,9 +96,6 @@ std::vector<Touched> touched;  // by what is typed now
 bool isEnd(const QKeyEvent& key) {
     return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.key() == Qt::Key_Tab;
 }
-bool isShift(const QKeyEvent& key) {  // or another that only changes what is pressed with it
-    return (key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_ScrollLock) || key.key() == Qt::Key_AltGr;
-}
 
 // Password managers type as fast as a gun.
 bool isText(const QString& typed) {

@@ -69,6 +69,7 @@ public:
     bool keeps(const QEvent& event) {
         if (&event == givenBack_) return false;
         const auto* key = event.type() == QEvent::KeyPress ? &static_cast<const QKeyEvent&>(event) : nullptr;
+        if (key && isShift(*key)) return false;  // each other key tells it itself
         if (key && isRestOfForgotten(*key)) return keys_.emplace_back(event.clone()), forget(), true;
         if (answered_ && answered_ == questionAt(QApplication::focusWidget())) return false;
         if (key && key->key() == Qt::Key_Escape && !waits_.empty()) return callOff();

@@ -35,5 +35,9 @@ bool isLetter(const QKeyEvent& key) {
     return !isCommand && !key.text().isEmpty() && key.text().front().isPrint();
 }
 
+bool isShift(const QKeyEvent& key) {
+    return (key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_ScrollLock) || key.key() == Qt::Key_AltGr;
+}
+
 // A screen reader hands keys on without the time at which they were pressed.
 qint64 timeOf(const QKeyEvent& key) { return key.timestamp() ? qint64(key.timestamp()) : qint64(uptime()); }

@@ -128,6 +128,15 @@ TEST_F(AwaitedTest, AQuestionOnTheWayIsAnsweredWhereverItStands) {
     EXPECT_TRUE(app.hides("Oui"));
 }
 
+TEST_F(AwaitedTest, AKeyThatTypesNothingChangesNothing) {
+    start(ask(*page));
+    EXPECT_TRUE(app.shows("Oui"));
+    const Awaited save;
+    app.press("Shift");  // as who silences a screen reader does
+    app.press("Escape");
+    EXPECT_TRUE(app.hides("Oui"));
+}
+
 TEST_F(AwaitedTest, WhoeverTurnsToSomethingElseIsntFollowedThere) {
     for (const bool isByKey : {false, true}) {
         app.tap("Encaisser");
