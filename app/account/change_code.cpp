@@ -23,11 +23,11 @@ public:
     std::vector<View> fields(const std::function<void()>& save) {
         const View current = SecretField{
             .codeLabel = "Code secret actuel", .control = current_, .takesFocus = true, .onFinished = [this] {
-                focusAndSelect(new_);
+                askAnew(new_);
             }};
         return {current,
                 codeField("Nouveau code (4 chiffres)", new_, "Évitez 0000, 1234 ou votre année de naissance.",
-                          [this] { focusAndSelect(confirmation_); }),
+                          [this] { askAnew(confirmation_); }),
                 codeField("Confirmez le code", confirmation_, {}, save)};
     }
 
@@ -51,11 +51,6 @@ private:
         return form_.accepts({{current_, current.isEmpty() ? "Saisissez votre code actuel." : ""},
                               {new_, isSame ? "Le nouveau code est identique à l’ancien." : rule},
                               {confirmation_, differs ? "Les deux codes ne sont pas identiques." : ""}});
-    }
-
-    static void focusAndSelect(const TextControl& code) {
-        code.selectAll();
-        code.focus();
     }
 
     static View codeField(const QString& label, const FormText& code, const QString& help,

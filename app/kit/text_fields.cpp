@@ -99,6 +99,11 @@ void giveFocus(const Context& within) {
     if (const Part* part = partShowing(*control)) reveal(*part);
 }
 
+void askAnew(const TextControl& answer) {
+    answer.selectAll();
+    answer.focus();
+}
+
 class FieldWithError::State : public ViewState<FieldWithError> {
     void opened() override { describe(); }
     void updated(const FieldWithError&) override { describe(); }

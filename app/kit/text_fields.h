@@ -43,7 +43,8 @@ struct FieldWithError {
     class State;
     static OpenedPart open();
 };
-void giveFocus(const Context& within);  // to the first that can have it
+void giveFocus(const Context& within);    // to the first that can have it
+void askAnew(const TextControl& answer);  // what is typed next replaces what it holds
 
 // --- what inputs are made of
 

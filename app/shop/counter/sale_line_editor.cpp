@@ -92,8 +92,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         numberRefusal_ = refusalOf(number);
         rebuild();
         if (!numberRefusal_.isEmpty()) {
-            number_.selectAll();  // the next scan replaces the number
-            number_.focus();
+            askAnew(number_);
             return false;
         }
         number_.setText({});

@@ -94,11 +94,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
 
     // Of a phone that was recognised by its number only the amount is left to type.
     void goOn() {
-        if (!number().isEmpty()) askComplement();
-    }
-    void askComplement() {
-        complement_.selectAll();
-        complement_.focus();
+        if (!number().isEmpty()) askAnew(complement_);
     }
 
     // The scan of another number adds the present phone and begins the next one.
@@ -108,7 +104,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
         if (*model_ && !number().isEmpty() && isNext && !addPhone()) return;
         if (!*model_ && isNext) tellReplaced(context(), number_.text());
         number_.setText(scannedDeviceNumber(code));
-        askComplement();
+        askAnew(complement_);
     }
 
     // --- the whole
@@ -175,7 +171,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
                                            .model = model_,
                                            .takesFocus = complement_.error().isEmpty() && !complement_.hasFocus(),
                                            .refusesOwnStock = !startedWith().corrected,
-                                           .goOn = [this] { askComplement(); },
+                                           .goOn = [this] { askAnew(complement_); },
                                            .onSkipped = [this] { submit(); }};
         const View number = ImeiSerialField{.label = "IMEI (facultatif)", .control = number_, .kind = DeviceCode::Imei};
         const View conditions = ChoiceField<QString>{.label = "État", .choice = condition_, .options = states()};

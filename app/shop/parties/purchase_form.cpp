@@ -25,7 +25,7 @@ struct PurchaseLineSheet {
 class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
     void opened() override {
         number_.setText(view().scanned);
-        if (!view().scanned.isEmpty()) afterFrame([this] { ask(price_); });
+        if (!view().scanned.isEmpty()) afterFrame([this] { askAnew(price_); });
     }
 
     Task<void> add() {
@@ -42,7 +42,7 @@ class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
         const View recognition = ItemPickerField{.number = number_,
                                                  .model = model_,
                                                  .takesFocus = view().scanned.isEmpty(),
-                                                 .goOn = [this] { ask(price_); },
+                                                 .goOn = [this] { askAnew(price_); },
                                                  .onSkipped = add};
         const View numbersLater = numberOfModel_.isEmpty()
                                       ? View{}
@@ -66,7 +66,7 @@ class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
         if (!*model_) {
             if (isNext) tellReplaced(context(), number_.text());
             number_.setText({}), number_.setText(number);  // asked for again, if it was the same
-            return ask(price_);
+            return askAnew(price_);
         }
         if (number == numberOfModel_) return;  // it was typed, and recognised before Enter told that it was a scan
         showToast(context(), {.title = "Les numéros se scannent à la validation de l’achat.", .isFailure = true});
@@ -82,11 +82,7 @@ class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
     }
 
     // Of a device that was scanned there is one, as a rule.
-    void askAmounts() { ask(numberOfModel_.isEmpty() ? quantity_ : price_); }
-    static void ask(const FormNumber& next) {
-        next.selectAll();
-        next.focus();
-    }
+    void askAmounts() { askAnew(numberOfModel_.isEmpty() ? quantity_ : price_); }
 
     QString numberOfModel_;  // by which the model was recognised
     FormState form_{[this] { rebuild(); }};

@@ -33,14 +33,8 @@ class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
         const bool seesCost = seesMargins(providers().read(sessionProvider));
         if (seesCost && price_.text().isEmpty() && known.coutMoyen > 0) price_.setNumber(known.coutMoyen);
         if (salePrice_.text().isEmpty() && known.prixVente > 0) salePrice_.setNumber(known.prixVente);
-        ask(quantity_);
+        askAnew(quantity_);
         rebuild();
-    }
-
-    // It may be another number than the one that stands there.
-    static void ask(const FormNumber& next) {
-        next.selectAll();
-        next.focus();
     }
 
     // Enter takes the only known article whose name goes on with what was typed, instead of adding another one.
@@ -50,7 +44,8 @@ class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
         const auto isMeant = [&](const ArticleStockModel& article) {
             return searchForm(stockArticleLabel(article)).startsWith(typed);
         };
-        if (typed.isEmpty() || !known.hasData() || std::ranges::count_if(*known, isMeant) != 1) return ask(quantity_);
+        if (typed.isEmpty() || !known.hasData() || std::ranges::count_if(*known, isMeant) != 1)
+            return askAnew(quantity_);
         fillFrom(*std::ranges::find_if(*known, isMeant));
     }
 
@@ -117,9 +112,9 @@ class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
                                             .onSubmitted = [this] { nameSubmitted(); }};
         // The prices of a known article stand there already: Enter leads to them all the same.
         const View quantity =
-            QuantityField{.label = "Quantité", .control = quantity_, .onSubmitted = [this] { ask(price_); }};
+            QuantityField{.label = "Quantité", .control = quantity_, .onSubmitted = [this] { askAnew(price_); }};
         const View price = AmountInputField{
-            .label = "Prix d’achat (unité)", .control = price_, .onSubmitted = [this] { ask(salePrice_); }};
+            .label = "Prix d’achat (unité)", .control = price_, .onSubmitted = [this] { askAnew(salePrice_); }};
         const View salePrice = AmountInputField{.label = "Prix de vente (facultatif)",
                                                 .control = salePrice_,
                                                 .help = "Proposé à la vente, toujours modifiable."};

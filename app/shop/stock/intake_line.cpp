@@ -4,6 +4,7 @@
 #include <QRegularExpression>
 
 #include "app/kit/input_filters.h"
+#include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/shop/parts/device_labels.h"
 #include "engine/views/awaited.h"
@@ -229,9 +230,7 @@ void StockIntakeLine::priceTyped(const Row& row) {
 void StockIntakeLine::askPrice(const QString& number) const {
     const auto row = std::ranges::find(rows_, number, [](const Row& row) { return row->cleanNumber(); });
     const bool isOwn = row != rows_.end() && row != rows_.begin() && unitPrice() && showsPriceOf(*row);
-    const TextControl price = isOwn ? (*row)->price : TextControl{purchasePrice};
-    price.selectAll();
-    price.focus();
+    isOwn ? askAnew((*row)->price) : askAnew(purchasePrice);
 }
 
 void StockIntakeLine::followPrice(const Row& row) const {
@@ -254,11 +253,7 @@ void StockIntakeLine::askModel(const Context& page) {
 }
 
 // A device that was scanned is one.
-void StockIntakeLine::askAmounts() const {
-    if (!numbers().isEmpty()) return askPrice();
-    quantity.selectAll();
-    quantity.focus();
-}
+void StockIntakeLine::askAmounts() const { numbers().isEmpty() ? askAnew(quantity) : askPrice(); }
 
 qint64 StockIntakeLine::quantityValue() const { return quantity.number().value_or(0); }
 void StockIntakeLine::setQuantity(qint64 value) { quantity.setText(QString::number(value)); }
