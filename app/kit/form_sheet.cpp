@@ -8,6 +8,7 @@
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/theme.h"
+#include "app/kit/toast.h"
 #include "engine/views/stage.h"
 
 constexpr double sheetMargin = 20;
@@ -88,6 +89,10 @@ View FormPage::build(Context& context) const {
                           : TitledSection{.title = title, .onBack = leave, .body = body, .bottom = foot};
     return UnsavedInputGuard{
         .child = SubmitOnEnter{actionIf(!isSaving, onSave), page}, .holds = holdsEntry, .question = leaveQuestion};
+}
+
+void tellRefusal(const Context& page, const FormState& form, const QString& title) {
+    if (!isInFront(page)) showToast(page, {.title = title, .description = form.allErrors(), .isFailure = true});
 }
 
 View SheetHeader::build(Context& context) const {

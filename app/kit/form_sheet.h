@@ -35,6 +35,9 @@ struct FormPage {
     View build(Context& context) const;
 };
 
+// For whoever has gone on to another page, and can't see there why it was refused.
+void tellRefusal(const Context& page, const FormState& form, const QString& title);
+
 // The head of any sheet.
 struct SheetHeader {
     QString title, subtitle = {};

@@ -1,4 +1,5 @@
 #include "app/core/openers.h"
+#include "app/kit/form_sheet.h"
 #include "app/kit/option_picker.h"
 #include "app/kit/photos.h"
 #include "app/kit/screen.h"
@@ -80,10 +81,7 @@ class OrderForm::State : public ViewState<OrderForm> {
         refusal_.clear();
         const auto outcome = co_await form_.save([this, typed = typed()] { return placeOrder(providers(), typed); });
         if (!isShown()) co_return;
-        if ((!outcome || !outcome->changed.empty()) && !isUppermost(context()))
-            showToast(
-                context(),
-                {.title = "La commande n’a pas été envoyée.", .description = form_.allErrors(), .isFailure = true});
+        if (!outcome || !outcome->changed.empty()) tellRefusal(context(), form_, "La commande n’a pas été envoyée.");
         if (!outcome) co_return;
         if (!outcome->changed.empty()) {
             lines_ = outcome->changed;

@@ -6,6 +6,7 @@
 #include "app/core/lost_writes.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/device_number.h"
+#include "app/kit/form_sheet.h"
 #include "app/kit/input_filters.h"
 #include "app/kit/screen.h"
 #include "app/kit/text_fields.h"
@@ -245,10 +246,7 @@ void OpenSale::foldComplete() {
 void OpenSale::toggle(const BasketLine& line) {
     LineFields& fields = fieldsOf(line);
     fields.isOpen = !fields.isOpen;
-    if (fields.isOpen && !draft_.deal) {
-        fields.price.selectAll();
-        fields.price.focus();
-    }
+    if (fields.isOpen && !draft_.deal) askAnew(fields.price);
     rebuild();
 }
 
@@ -567,11 +565,8 @@ Task<void> OpenSale::recordNow() {
     // The next begins at once, so that this one is never recorded again.
     if (sold) co_return onOver_({.corrected = draft_.corrected}, {}, *sold);
     showDraft();
-    if (isInFront(page_))
-        askForNumberIn(form_.allErrors());
-    else
-        showToast(page_,
-                  {.title = "La vente n’a pas été enregistrée.", .description = form_.allErrors(), .isFailure = true});
+    if (isInFront(page_)) askForNumberIn(form_.allErrors());
+    tellRefusal(page_, form_, "La vente n’a pas été enregistrée.");
 }
 
 // Money that a colleague has collected since the sale was read would be lost with it.

@@ -38,21 +38,13 @@ class NewDebtForm::State : public ViewState<NewDebtForm> {
             co_return;
         const auto created = co_await form_.save([this, debt] { return createDebt(providers(), debt); });
         if (!isShown()) co_return;
-        if (!created) co_return tellElsewhere();
+        if (!created) co_return tellRefusal(context(), form_, "La dette n’a pas été enregistrée.");
         showToast(context(), {isReceivable ? "Créance enregistrée." : "Dette enregistrée."});
         popPage(context(), true);
     }
 
     // Without a way to the clients, the one who owes is named.
     bool choosesClient() const { return *isReceivable_ && mayChooseClients(providers()); }
-
-    // Tells a failure in a notice when the user has gone on to another page and can't see the form.
-    void tellElsewhere() {
-        if (!isUppermost(context()))
-            showToast(
-                context(),
-                {.title = "La dette n’a pas été enregistrée.", .description = form_.allErrors(), .isFailure = true});
-    }
 
     View build(Context& context) override {
         const std::function<void()> save = [this] { start(this->save()); };
