@@ -84,25 +84,22 @@ class ComputerSignInScreen::State final : public ViewState<ComputerSignInScreen>
     }
 
     Task<void> validate(QString ticket) {
-        isAsking_ = true;
+        const auto asking = markMeanwhile(isAsking_);
         const bool isSure = co_await showConfirmDialog(
             context(), {.title = "Connecter cet ordinateur ?",
                         .message = "Il aura accès à votre compte : stock, ventes et messages. Ne le faites que sur un "
                                    "ordinateur à vous.",
                         .confirmLabel = "Connecter"});
-        if (isSure && isShown()) {
-            message_.clear();
-            try {
-                co_await AuthService{ApiClient{providers()}}.validateQrLogin(ticket);
-                showToast(context(), {"Ordinateur connecté"});
-                co_return popPage(context());
-            } catch (const ApiException& refusal) {
-                message_ =
-                    refusal.isInDoubt ? "La connexion a coupé : voyez si l’ordinateur est connecté." : refusal.message;
-            }
+        if (!isSure || !isShown()) co_return;
+        message_.clear();
+        try {
+            co_await AuthService{ApiClient{providers()}}.validateQrLogin(ticket);
+            showToast(context(), {"Ordinateur connecté"});
+            popPage(context());
+        } catch (const ApiException& refusal) {
+            message_ =
+                refusal.isInDoubt ? "La connexion a coupé : voyez si l’ordinateur est connecté." : refusal.message;
         }
-        isAsking_ = false;
-        rebuild();
     }
 
     View build(Context& context) override {

@@ -30,11 +30,8 @@ class ProductTile::State : public ViewState<ProductTile> {
     const ArticleStockModel& article() const { return view().sellable->article; }
 
     Task<void> add() {
-        ++beingAdded_;
-        rebuild();
+        const auto adding = markMeanwhile(isBeingAdded_);
         co_await view().sale->addFromGrid(*article().produit);
-        --beingAdded_;
-        rebuild();
     }
 
     View build(Context& context) override {
@@ -47,7 +44,7 @@ class ProductTile::State : public ViewState<ProductTile> {
             .size = theme.text.extraSmall, .weight = 600, .color = theme.mutedText, .maxLines = 2, .lineHeight = 1.2};
         TextStyle tag = small;
         tag.color = theme.accent;
-        const View mark = beingAdded_ > 0 ? View{Spinner{16, theme.accent}} : Icon{"plus", 16, theme.accent};
+        const View mark = isBeingAdded_ ? View{Spinner{16, theme.accent}} : Icon{"plus", 16, theme.accent};
         const View texts =
             Column{.gap = gap4,
                    .across = Across::Start,
@@ -102,7 +99,7 @@ class ProductTile::State : public ViewState<ProductTile> {
                                    Pinned{.top = gap8, .right = gap8, .child = pill(count, theme)}}}};
     }
 
-    int beingAdded_ = 0;
+    bool isBeingAdded_ = false;
 };
 
 // There are as many columns as are needed to keep every tile below its greatest width.
