@@ -160,12 +160,24 @@ class ScanGun::State final : public ViewState<ScanGun> {
         typed_.add(key);
         if (typed_.text == key.text()) touched.clear();
         QWidget* const field = QApplication::focusWidget();
+        if (pause > TypedRun::pace) last_ = {{}, {field, snapshotFocusedField(context())}, touched.size()};
+        last_.letters.add(key);
         if (touched.empty() || touched.back().field != field)
             touched.push_back({field, snapshotFocusedField(context())});
     }
 
+    // The gun may begin right behind what the other hand has typed.
+    void leaveToHand() {
+        const auto& [letters, before, from] = last_;
+        if (letters.text.size() == typed_.text.size() || !isValidImei(readBarcode(letters.text))) return;
+        typed_ = letters;
+        touched.erase(touched.begin(), touched.begin() + from);
+        touched.insert(touched.begin(), before);
+    }
+
     bool takesEnd(const QKeyEvent& key) {
         if (typed_.text.isEmpty()) return std::abs(timeOf(key) - takenAt_) <= TypedRun::pace;  // some guns send two
+        leaveToHand();
         if (typed_.isByHand()) return false;
         const QString number = deviceNumberIn(typed_.text);
         const bool isImei = isValidImei(number), isLate = timeOf(key) - typed_.lastAt > TypedRun::rest;
@@ -240,6 +252,11 @@ class ScanGun::State final : public ViewState<ScanGun> {
 
     const Subscription forgotten_ = onKeysForgotten([this](const auto& keys) { tellForgotten(keys); });
     TypedRun typed_;
+    struct {
+        TypedRun letters;
+        Touched before;
+        size_t from = 0;  // of those touched
+    } last_;              // since the last pause, however short
     qint64 takenAt_ = -TypedRun::rest;
 };
 OpenedPart ScanGun::open() { return openState<ScanGun>(); }

@@ -156,14 +156,16 @@ TEST(ScanGun, IsToldFromAPerson) {
 }
 
 TEST(ScanGun, LeavesWhatWasTypedRightBefore) {
-    for (const int pause : {100, 150}) {
-        ScanTest test;
-        test.type("15000", pause);
-        test.at -= 800;
-        test.type(imei + "\n", 5);
-        EXPECT_EQ(test.numbers, QStringList{imei});
-        EXPECT_EQ(test.field.text(), "15000");
-    }
+    for (const int pause : {90, 110, 150})
+        for (const int untilScan : {70, 100, 200, 500}) {
+            SCOPED_TRACE(QString{"%1 ms, then %2 ms"}.arg(pause).arg(untilScan).toStdString());
+            ScanTest test;
+            test.type("15000", pause);
+            test.at += untilScan - 1005;
+            test.type(imei + "\n", 5);
+            EXPECT_EQ(test.numbers, QStringList{imei});
+            EXPECT_EQ(test.field.text(), "15000");
+        }
 }
 
 TEST(ScanGun, LeavesOnlyWordsWhereNobodyWaits) {
