@@ -48,6 +48,7 @@ public:
     virtual bool isOld() const { return false; }
     virtual std::optional<DateTime> oldSince() const { return {}; }  // when data came that couldn't be loaded again
     bool isOfService() const { return isOfService_; }                // also if only by what it was made from
+    bool isOfLastOwner() const;                                      // data of the service that came for somebody else
     bool isListenedTo() const { return !listeners_.empty(); }
     bool isWatched() const { return isListenedTo() || !dependants_.empty(); }
 

@@ -57,6 +57,11 @@ void ProviderNode::answerByHand() {
     noteAnswer();
 }
 
+bool ProviderNode::isOfLastOwner() const {
+    const auto store = store_.lock();
+    return isOfService_ && store && owner_ != store->owner;
+}
+
 void ProviderNode::noteAnswer() {
     answeredAt_ = now();
     answered_.clear();

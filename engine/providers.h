@@ -64,7 +64,7 @@ public:
     template <class Source, class... Key>
     const typename Source::Value& read(const Source& source, const Key&... key) const;
 
-    // The value in hand, however old, without having it made; null when there is none.
+    // The owner's value in hand, however old, without having it made; null when there is none.
     template <class Source, class... Key>
     const typename Source::Value* peek(const Source& source, const Key&... key) const;
 

@@ -131,7 +131,8 @@ const typename Source::Value& Providers::read(const Source& source, const Key&..
 
 template <class Source, class... Key>
 const typename Source::Value* Providers::peek(const Source& source, const Key&... key) const {
-    return valueIn<typename Source::Value>(node(source, key...)).peek();
+    const auto known = node(source, key...);
+    return known->isOfLastOwner() ? nullptr : valueIn<typename Source::Value>(known).peek();
 }
 
 template <class T, class K, class... Key>

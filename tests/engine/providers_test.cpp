@@ -237,6 +237,16 @@ const Provider<int> stockShown{[](Ref& ref) {
 
 }  // namespace
 
+TEST(Providers, WhatCameForSomebodyElseIsInNobodysHand) {
+    ManualClock clock;
+    const Providers shop;
+    shop.read(stock);
+    clock.advance(100ms);
+    EXPECT_TRUE(shop.peek(stock)->hasData());
+    shop.changeOwner();
+    EXPECT_FALSE(shop.peek(stock)) << "it can't be kept for the next";
+}
+
 TEST(Providers, WhatOthersChangeIsLoadedAgainForWhoeverComesBackToIt) {
     ManualClock clock;
     const Providers shop;
