@@ -27,8 +27,7 @@ class SearchField::State : public ViewState<SearchField> {
         reach(nullptr);
     }
 
-    // A user who comes back to a search mostly begins another one, so its text is selected. A click puts the caret into
-    // it instead.
+    // A user who comes back to a search mostly begins another one, so its text is selected: at a click by the field.
     void focusChanged(bool hasFocus) {
         if (!hasFocus)
             isLeft_ = QApplication::focusWidget();  // not for another program
@@ -137,6 +136,7 @@ class SearchField::State : public ViewState<SearchField> {
                                                .onChanged = [this](const QString&) { typed(); },
                                                .onSubmitted = [this] { onceFound([this] { submit(); }); },
                                                .onFocusChanged = [this](bool hasFocus) { focusChanged(hasFocus); },
+                                               .isSearch = true,
                                                .takesFocus = view().takesFocus},
                                      .leading = Icon{"search", 18, themeOf(context).mutedText},
                                      .trailing = cross};

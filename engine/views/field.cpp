@@ -103,6 +103,7 @@ private:
         const Field& now = view();
         const auto isNew = [&](auto setting) { return !previous || previous->*setting != now.*setting; };
         editor_->formatters = now.formatters;
+        editor_->isSearch = now.isSearch;
         if (isNew(&Field::hint)) editor_->setHint(now.hint);
         if (isNew(&Field::hidesText)) editor_->setSecret(now.hidesText);
         if (isNew(&Field::isEnabled)) widget_->setEnabled(now.isEnabled);

@@ -44,6 +44,7 @@ struct Field {
     std::function<void(bool hasFocus)> onFocusChanged = {};
     bool isEnabled = true;
     bool hidesText = false;
+    bool isSearch = false;        // and mostly typed anew: as in an amount, the first click takes all of it
     bool takesFocus = false;      // when it appears
     int lines = 1, maxLines = 0;  // as high as `lines`, and grows with its text up to `maxLines`
     Insets padding = {};          // room that belongs to the field: a click there reaches it

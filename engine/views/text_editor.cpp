@@ -281,11 +281,20 @@ public:
         static BareStyle* const style = new BareStyle;
         setStyle(style);
         setFrame(false);
-        connect(this, &QLineEdit::textEdited, this, [this] { markEdited(); });
+        connect(this, &QLineEdit::textEdited, this, [this] { markEdited(), isInHand_ = !isSearch; });
         connect(this, &QLineEdit::textChanged, this, [this] { colourEmojis(); });
     }
 
 private:
+    // Whoever comes to an amount or a search mostly types another one, which must not join the last. The next click
+    // puts the caret into it.
+    void mouseReleaseEvent(QMouseEvent* event) override {
+        QLineEdit::mouseReleaseEvent(event);
+        const bool isAmount = std::ranges::all_of(text(), [](QChar each) { return each.isDigit() || each == '.'; });
+        const bool isFirst = event->button() == Qt::LeftButton && !std::exchange(isInHand_, true);
+        if (isFirst && !hasSelectedText() && (isSearch || isAmount)) selectAll();
+    }
+
     // Qt takes what stands between two dots or blanks for a word, and whoever then types a price would get a far higher
     // one.
     void mouseDoubleClickEvent(QMouseEvent* event) override {
@@ -327,6 +336,7 @@ private:
                                                          : selectionStart();
     }
     void writeToWidget(const TextValue& value) override {
+        isInHand_ &= hasFocus() && !value.hasSelection();
         // Qt scrolls to the caret. Without the focus a long text is read from its beginning.
         const int caret = window()->focusWidget() == this || value.hasSelection() ? value.caret : 0;
         if (text() != value.text) setText(value.text);
@@ -358,7 +368,7 @@ private:
     }
     bool usesKey(int key) const override { return key != Qt::Key_Return && key != Qt::Key_Enter; }
 
-    bool hasColours_ = false;
+    bool hasColours_ = false, isInHand_ = false;
 };
 
 class EmojiColours final : public QSyntaxHighlighter {

@@ -50,6 +50,7 @@ public:
     const History& history() const { return history_; }
     void restore(const TextValue& value, History history);  // as both were: tells nobody
     std::vector<TextFormatter> formatters;
+    bool isSearch = false;
 
     virtual QWidget& widget() = 0;
     virtual void setLook(const Look& look) = 0;

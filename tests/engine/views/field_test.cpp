@@ -98,6 +98,21 @@ TEST_F(FieldTest, ADoubleClickTakesAWholeNumberOrOneWord) {
     }
 }
 
+TEST_F(FieldTest, AClickTakesAWholeAmountOrSearchAndTheNextOneLeadsIntoIt) {
+    const auto typedAfter = [this](int clicks, const QString& text, bool isSearch) {
+        const TextControl control{text};
+        show(Box{});
+        show(Field{.control = control, .isSearch = isSearch});
+        for (int i = 0; i < clicks; ++i) QTest::mouseClick(field(0), Qt::LeftButton, {}, {250, field(0)->height() / 2});
+        type("5");
+        return control.text();
+    };
+    EXPECT_EQ(typedAfter(1, "130.000", false), "5");
+    EXPECT_EQ(typedAfter(2, "130.000", false), "130.0005");
+    EXPECT_EQ(typedAfter(1, "Awa Diop", true), "5");
+    EXPECT_EQ(typedAfter(1, "Awa Diop", false), "Awa Diop5");
+}
+
 TEST_F(FieldTest, IsMeantByEveryClickWithinItsFrame) {
     for (const int lines : {1, 4}) {
         const TextControl control;
