@@ -66,9 +66,6 @@ class BehindNumber::State final : public ViewState<BehindNumber> {
         if (!view().goOn || !isLetter(key) || !isBehind || !isValidImei(number.text)) return false;
         typed_.add(key);
         typing_ = whenGunIsDone([this] { goOn(std::exchange(typed_, {})); });
-        undoIfScanned([own = weak_from_this(), this] {
-            if (!own.expired()) typed_ = {}, typing_.stop();
-        });
         return true;
     }
 

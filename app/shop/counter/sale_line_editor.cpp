@@ -89,12 +89,8 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
 
     bool addNumber(bool isScanned = false) {
         const QString number = scannedDeviceNumber(number_.text());
-        numberRefusal_ = refusalOf(number);
-        rebuild();
-        if (!numberRefusal_.isEmpty()) {
-            askAnew(number_);
-            return false;
-        }
+        number_.refuse(refusalOf(number));
+        if (!number_.error().isEmpty()) return askAnew(number_), false;
         number_.setText({});
         const bool isOneMore = list(number);
         if (!isSerialNumber(number) && !view().edit.replacedNumbers.contains(number))
@@ -105,7 +101,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     // Adds the number to the line. Gives true when the line's quantity has grown by it.
     bool list(const QString& number) {
         numbers_ += number;
-        numberRefusal_.clear();
+        number_.forgetError();
         const bool isOneMore = quantity() < numbers_.size();
         if (isOneMore) quantity_.setNumber(numbers_.size());
         rebuild();
@@ -127,7 +123,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
                                 : isOther                  ? *model->modele + " se vend sur une autre ligne."
                                                            : "";
         if (!refusal.isEmpty() && numbers_.removeOne(number)) {
-            numberRefusal_ = number + " : " + refusal;
+            number_.refuse(number + " : " + refusal);
             if (isOneMore) quantity_.setNumber(std::max<qint64>(quantity() - 1, 1));
             if (form_.isWaiting()) number_.focus();
             form_.dropPostponed();
@@ -245,10 +241,8 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
             ImeiSerialField{.label = "Numéro de l’appareil",
                             .control = number_,
                             .kind = code(),
-                            .error = numberRefusal_,
                             .takesFocus = (isNew() || isIncomplete()) && !price_.text().isEmpty(),
                             .onScanned = [this](const QString&) { addNumber(); },
-                            .onChanged = [this](const QString&) { numberRefusal_.clear(), rebuild(); },
                             .onSubmitted = [this] { number_.text().isEmpty() ? submit() : void(addNumber()); }};
         const View add =
             AppButton{.label = "Ajouter ce numéro", .look = ButtonLook::Outline, .icon = "plus", .onTap = [this] {
@@ -291,7 +285,6 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         return TabletCodeChoice{code_, [this](DeviceCode kind) {
                                     code_ = kind;
                                     number_.setText({});
-                                    numberRefusal_.clear();
                                     rebuild();
                                 }};
     }
@@ -329,7 +322,6 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
 
     QStringList numbers_;
     DeviceCode code_ = DeviceCode::Imei;
-    QString numberRefusal_;
     bool isOffStock_ = false, isFoundOffStock_ = false;
     const std::shared_ptr<Context> modelField_ = std::make_shared<Context>();
     FormState form_{[this] { rebuild(); }};

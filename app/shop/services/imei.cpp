@@ -109,7 +109,6 @@ const Loader<PageModel<ParkDevice>, QString> imeiRegisterProvider{[](Ref ref, QS
 
 namespace {
 
-constexpr qsizetype modelDigits = 8;  // the digits at the head of an IMEI that tell the model
 constexpr size_t mostModels = 400;
 
 // The models that the service has told, by the digits that stand for them, the oldest first. They are also kept in a

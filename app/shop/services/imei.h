@@ -35,6 +35,8 @@ Task<bool> wasEnteredSince(Providers providers, QString number, DateTime since);
 
 Task<VerificationImeiModel> checkImei(Providers providers, QString number);  // all the service tells
 
+constexpr qsizetype modelDigits = 8;  // the digits at the head of an IMEI that tell the model
+
 // The model behind an IMEI. One that was seen before is known without a connection.
 Task<TacRecognition> recogniseModel(Providers providers, QString imei);
 

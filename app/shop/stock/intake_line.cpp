@@ -7,11 +7,10 @@
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/shop/parts/device_labels.h"
+#include "app/shop/services/imei.h"
 #include "engine/views/awaited.h"
 
 namespace {
-
-constexpr qsizetype modelDigits = 8;  // the digits at the head of an IMEI that tell the model
 
 quint64 nextKey() {
     static quint64 last = 0;
