@@ -251,6 +251,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         if (refusal.isEmpty() || !isWanted()) co_return;
         numbers_[line].taken.removeOne(number);
         refuse(number, refusal);
+        providers().invalidate(purchaseProvider, view().id);  // a colleague may have taken in these goods just now
     }
 
     void remove(qint64 line, const QString& number) {

@@ -26,6 +26,13 @@ struct PurchasesApp : ShopApp {
         return shop().quantity(server::itemOf(shop(), shop().depots.front().id, model(name)));
     }
 
+    QString numberInStock(const QString& name) {
+        const auto isMeant = [id = model(name)](const server::Device& device) {
+            return device.state == "en_stock" && device.product == id && !device.imei.isEmpty();
+        };
+        return std::ranges::find_if(shop().devices, isMeant)->imei;
+    }
+
     // Two phones and ten cables: 129 000 F, still to be validated.
     void order(const QString& supplier = "Grossiste Touba") {
         addOrder(supplier);
@@ -170,10 +177,7 @@ TEST(Purchases, AModelThatNoLineLedToIsAskedForAgainByAnotherScan) {
 
 TEST(Purchases, AWrongNumberIsToldAndKeepsNothingBack) {
     PurchasesApp app;
-    const auto held = std::ranges::find_if(app.shop().devices, [&](const server::Device& device) {
-        return device.state == "en_stock" && device.product == app.model("Kalyo K15") && !device.imei.isEmpty();
-    });
-    const QString inStock = held->imei, good = newNumber(1);
+    const QString inStock = app.numberInStock("Kalyo K15"), good = newNumber(1);
     QString misread = newNumber(2);
     misread.back() = misread.back() == '0' ? '1' : '0';
     app.order();
@@ -348,6 +352,15 @@ TEST(Purchases, WhatAnotherDeviceValidatedMeanwhileIsTold) {
     EXPECT_TRUE(app.shows("Cet achat était déjà validé, avec 0 F payés.…"));
     app.press("Escape");
     EXPECT_TRUE(app.hides("Cet achat était déjà validé…")) << "nothing typed is left to be given up";
+}
+
+TEST(Purchases, APhoneThatIsInStockByNowLeadsToWhatAColleagueHasMadeOfItsPurchase) {
+    PurchasesApp app;
+    app.order();
+    app.waitForAnswers();
+    app.latest().state = "valide";
+    app.scan(app.numberInStock("Kalyo K15"));
+    EXPECT_TRUE(app.shows("Cet achat est validé : la marchandise est entrée en stock."));
 }
 
 TEST(Purchases, AnotherEnterTakesNoAccessoriesIntoStockUnpaid) {
