@@ -51,7 +51,8 @@ static Likeness likeness(const NewProduct& typed, const ProduitModel& found) {
 // A large catalogue isn't read again for a single model.
 static void addToCatalogue(const Providers& providers, const ProduitModel& created) {
     const auto* known = providers.peek(catalogueProvider);
-    if (!known || !known->hasData() || known->isLoading) return providers.invalidate(catalogueProvider);
+    const bool isGood = known && known->hasData() && !known->isLoading && providers.isOwnerHere();
+    if (!isGood) return providers.invalidate(catalogueProvider);
     std::vector<ProduitModel> all = **known;
     if (std::ranges::find(all, created.id, &ProduitModel::id) == all.end()) all.push_back(created);
     providers.setData(catalogueProvider, std::move(all));

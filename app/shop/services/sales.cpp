@@ -180,8 +180,10 @@ Task<VenteModel> recordSale(Providers providers, NewSale sale) {
         noteNotSold(providers, sale.request.lignes);
         throw;
     }
-    providers.setData(saleDetailProvider, recorded.id, recorded);  // it is there to be shown, line or not
-    providers.invalidate(saleDetailProvider, recorded.id);
+    if (providers.isOwnerHere()) {  // it is there to be shown, line or not
+        providers.setData(saleDetailProvider, recorded.id, recorded);
+        providers.invalidate(saleDetailProvider, recorded.id);
+    }
     std::vector<ArticleVente> moved = recorded.articles;
     if (sale.corrected) {
         forgetRemindersOfSale(sale.corrected->id);

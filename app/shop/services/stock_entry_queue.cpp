@@ -232,7 +232,8 @@ Task<SentEntries> sendAll(Providers providers, Queue queue) {
     if (!co_await nextToSend(providers, queue)) co_return sent;
     const auto turn = co_await offLoop(takeTurn, &queue->thread);
     if (!turn) co_return sent;
-    while (const std::optional<PendingStockEntry> entry = co_await nextToSend(providers, queue)) {
+    // Each goes out for whoever is there by then.
+    for (std::optional<PendingStockEntry> entry; providers.claim(), entry = co_await nextToSend(providers, queue);) {
         const int session = providers.read(sessionRevisionProvider);
         bool hasArrived = false;
         sent.failure.reset();

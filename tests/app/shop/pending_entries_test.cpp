@@ -196,6 +196,22 @@ TEST_F(StockEntryQueueTest, AnotherShopSaysNothingOfAnEntryThatIsLookedFor) {
     EXPECT_EQ(send(), 1);
 }
 
+TEST_F(StockEntryQueueTest, WhoeverHasGoneToAnotherShopHasItsEntriesSentAsWell) {
+    signIn(logins::memberOfTwoShops);
+    resultOf(switchSpace(providers, goods.shop.id));
+    keep(goods.articles(3));
+    service.holdBack(enterLine());
+    Providers click = providers;
+    click.claim();
+    Task<SentEntries> sending = sendPendingEntries(click);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return service.countRequests(enterLine()) == 1; }, 20'000));
+    const Goods others{service.world().shops[1]};
+    resultOf(switchSpace(providers, others.shop.id));
+    keep(others.articles(3));
+    service.letGo();
+    EXPECT_EQ(resultOf(std::move(sending)).arrived, 2);
+}
+
 TEST_F(StockEntryQueueTest, WhatCannotBeUnderstoodInItsFileIsLeftOut) {
     const struct {
         const char* content;
