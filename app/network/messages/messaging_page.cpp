@@ -327,7 +327,7 @@ class MessagingPage::State final : public ViewState<MessagingPage> {
     // Measured as a whole, so that a conversation goes on when the window gets wider or narrower.
     View build(Context&) override {
         return FreshConversations{Measured{[this](Context& context, QSizeF room) {
-            if (isWideLayout(context)) return sideBySide(context, room.width() - 2 * pageMargin);
+            if (isWideLayout(context)) return sideBySide(context, room);
             return chosen_.id ? conversationOnly(context) : listOnly(context);
         }}};
     }
@@ -339,16 +339,21 @@ class MessagingPage::State final : public ViewState<MessagingPage> {
                 .id = chosen_.id, .title = chosen_.name, .isEmbedded = true, .onLeave = [this] { leave(); }});
     }
 
-    View sideBySide(Context& context, double width) {
+    // In a low window the messages have the room of the title, which the bar above says too.
+    View sideBySide(Context& context, QSizeF room) {
+        const double width = room.width() - 2 * pageMargin;
+        const bool isLow = room.height() < 560;
         const Theme& theme = themeOf(context);
         const auto choose = [this](qint64 id, const QString& name) { this->choose({id, name}); };
-        const View list = Column{.children = {listHead(conversationListTitle(context, {"Conversations"}), theme),
-                                              Expanded{ConversationList{.selected = chosen_.id, .onOpen = choose}}}};
+        const View list = Column{
+            .children = {listHead(conversationListTitle(context, {isLow ? "Messagerie" : "Conversations"}), theme),
+                         Expanded{ConversationList{.selected = chosen_.id, .onOpen = choose}}}};
         const View beside = chosen_.id ? conversation() : nothingChosen(theme);
         const Row panels{.gap = gap16,
                          .across = Across::Stretch,
                          .children = {Box{.width = width < 700 ? 276 : 320, .child = panel(theme, list)},
                                       Expanded{panel(theme, beside)}}};
+        if (isLow) return Box{.padding = {pageMargin, gap16}, .fill = theme.background, .child = panels};
         return HeaderPage{.header = PageHeader{"Messagerie", "Vos échanges avec vos confrères et le support Tolvi."},
                           .body = Box{.padding = {pageMargin, gap4, pageMargin, pageMargin}, .child = panels}};
     }
