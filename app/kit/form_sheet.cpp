@@ -39,8 +39,9 @@ class FormSheet::State : public ViewState<FormSheet> {
         FormSheet sheet = view();
         if (sheet.form) sheet.isSaving = sheet.form->isBusy(), sheet.error = sheet.form->error();
         const std::function<void()> save = actionIf(!sheet.isSaving, sheet.onSave);
-        const View asked = Box{.padding = {sheetMargin, gap4, sheetMargin, gap24},
-                               .child = Column{.gap = gap24, .children = sheet.fields}};
+        const double gap = context.part()->stage().height() < 600 ? gap16 : gap24;  // more are in sight at once
+        const View asked = Box{.padding = {sheetMargin, gap4, sheetMargin, gap},
+                               .child = Column{.gap = gap, .children = sheet.fields}};
         const View body =
             Scroll{.cut = {themeOf(context).border}, .child = lockedWhile(sheet.isSaving, Landmark{asked_, asked})};
         const View alert = sheet.error.isEmpty() ? View{} : DestructiveAlert{sheet.error};

@@ -120,7 +120,7 @@ QString countOf(const ListPage& page) {
 
 // A low window shows rows first: the search stands beside the title, and what they sum up to comes after them.
 bool showsRowsFirst(QSizeF room) {
-    constexpr double enoughForAll = 500;
+    constexpr double enoughForAll = 560;
     return room.height() < enoughForAll;
 }
 
