@@ -148,7 +148,12 @@ void endSale(OpenSale& sale) {
 }
 
 // What is recorded as paid is in sight where the sale is recorded.
-QString methodOf(const SaleDraft& draft) { return draft.method ? " · " + labelOf(*draft.method) : QString{}; }
+QString paymentOf(const OpenSale& sale) {
+    const auto& method = sale.draft().method;
+    const std::optional<qint64> paid = sale.amountPaid.number();
+    const bool isInPart = paid && *paid < amountDueNow(sale.draft());
+    return method ? " · " + labelOf(*method) + (isInPart ? " " + formatMoney(*paid) : "") : QString{};
+}
 
 QString captionOf(const SaleDraft& draft) {
     if (draft.deal) return "Complément, échange déduit";
@@ -191,12 +196,12 @@ View saleFormPage(OpenSale& sale) {
     const View body =
         isWide ? sideBySide(entry, phones, terms) : PageBody{Column{.gap = gap24, .children = {entry, phones, terms}}};
     const View bottom = TotalActionBar{.amount = amount,
-                                       .caption = captionOf(sale.draft()) + methodOf(sale.draft()),
+                                       .caption = captionOf(sale.draft()) + paymentOf(sale),
                                        .label = isCorrection ? "Enregistrer" : "Enregistrer la vente",
                                        .isBusy = sale.isEnding(),
                                        .onTap = record};
     std::vector<View> actions = buildFormActions({.label = isCorrection ? "Enregistrer" : "Vendre",
-                                                  .total = amount + methodOf(sale.draft()),
+                                                  .total = amount + paymentOf(sale),
                                                   .isBusy = sale.isEnding(),
                                                   .onCancel = [context] { leaveSheet(context); },
                                                   .onSave = record});

@@ -50,6 +50,8 @@ View ScannedImeiEntry::build(Context& context) const {
         .label = "Le vendre hors stock", .look = ButtonLook::Outline, .onTap = [&phones] { phones.sellOffStock(); }};
     const View hint = Text{"Entré en stock sans IMEI ? Choisissez d’abord son modèle, puis scannez-le.",
                            {.size = theme.text.extraSmall, .color = theme.mutedText}};
-    const View offStock = !outcome.isForSale ? View{} : Column{.gap = gap8, .children = {hint, sell}};
+    const View offStock = !outcome.isForSale
+                              ? View{}
+                              : Box{.padding = {0, 0, 0, gap8}, .child = Column{.gap = gap8, .children = {hint, sell}}};
     return Column{.gap = gap8, .children = {Column{.gap = gap4, .children = {field, notice(phones, theme)}}, offStock}};
 }
