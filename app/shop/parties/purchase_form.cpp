@@ -166,14 +166,16 @@ class PurchaseForm::State final : public ViewState<PurchaseForm> {
         return Column{.gap = gap8, .children = {shown, Row{.children = {Landmark{add_, add}}}}};
     }
 
+    // As high as the first line, which comes in its place.
     static View nothingYet(const Theme& theme, const std::function<void()>& addLine) {
-        const View text =
-            Text{"Touchez pour ajouter la première ligne.", {.color = theme.mutedText, .align = TextAlign::Center}};
-        return BorderedCard{
-            .onTap = addLine,
-            .spokenLabel = "Ajouter une ligne à l’achat",
-            .child =
-                Column{.gap = gap8, .across = Across::Center, .children = {Icon{"truck", 28, theme.mutedText}, text}}};
+        const View text = Text{"Touchez pour ajouter la première ligne.", {.color = theme.mutedText}};
+        return BorderedCard{.padding = {gap12, gap8},
+                            .onTap = addLine,
+                            .spokenLabel = "Ajouter une ligne à l’achat",
+                            .child = Box{.height = 40,
+                                         .child = Row{.gap = gap8,
+                                                      .along = Along::Center,
+                                                      .children = {Icon{"truck", 20, theme.mutedText}, text}}}};
     }
 
     View row(const ListedLine& line, const Theme& theme) {
