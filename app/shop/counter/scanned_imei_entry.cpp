@@ -43,9 +43,14 @@ View ScannedImeiEntry::build(Context& context) const {
                                            .takesFocus = true},
                                  .leading = Icon{"scan-barcode", 18, theme.mutedText},
                                  .hasFailed = !outcome.refusal.isEmpty()};
-    const View button = AppButton{
-        .label = "Ajouter", .look = ButtonLook::Outline, .isBusy = !phones.onTheirWay().isEmpty(), .onTap = add};
-    const View field = FieldWithError{.label = label, .field = Row{.gap = gap8, .children = {Expanded{input}, button}}};
+    // Without a number Tab leads past it, to the lines.
+    const View button = AppButton{.label = "Ajouter",
+                                  .look = ButtonLook::Outline,
+                                  .isBusy = !phones.onTheirWay().isEmpty(),
+                                  .onTap = actionIf(!phones.field.text().isEmpty(), add)};
+    const View watched = KeyWatch{[&phones](const QKeyEvent& key) { return phones.postpones(key); }, input};
+    const View field =
+        FieldWithError{.label = label, .field = Row{.gap = gap8, .children = {Expanded{watched}, button}}};
     const View sell = AppButton{
         .label = "Le vendre hors stock", .look = ButtonLook::Outline, .onTap = [&phones] { phones.sellOffStock(); }};
     const View hint = Text{"Entré en stock sans IMEI ? Choisissez d’abord son modèle, puis scannez-le.",

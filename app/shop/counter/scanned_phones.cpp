@@ -1,5 +1,8 @@
 #include "app/shop/counter/scanned_phones.h"
 
+#include <QApplication>
+#include <QKeyEvent>
+
 #include "app/kit/screen.h"
 #include "app/shop/counter/open_sale.h"
 
@@ -31,8 +34,14 @@ bool ScannedPhones::completeTyped() {
     return field.text().isEmpty();
 }
 
-void ScannedPhones::typed() {
-    if (field.text().isEmpty()) tell({});
+void ScannedPhones::typed() { field.text().isEmpty() ? tell({}) : sale_.rebuild(); }
+
+bool ScannedPhones::postpones(const QKeyEvent& key) {
+    const bool isBeforeLine = field.hasFocus() && sale_.draft().lines.empty() && !onTheirWay_.isEmpty();
+    if (key.key() != Qt::Key_Tab || !isBeforeLine || !sale_.form().postpones(sale_.context(), [] {})) return false;
+    const std::unique_ptr<QEvent> again{key.clone()};  // which waits, and those behind it
+    QCoreApplication::sendEvent(QApplication::focusWidget(), again.get());
+    return true;
 }
 
 void ScannedPhones::sellOffStock() {

@@ -22,6 +22,7 @@ public:
     void add(QString text);
     bool completeTyped();  // the same at the end of the sale; false when the number is refused
     void typed();
+    bool postpones(const QKeyEvent& key);  // which leads on to the first phone's line, while that is still to come
     void sellOffStock();
 
 private:
