@@ -20,10 +20,17 @@ QPointer<QWidget> pressedControl;
 
 using ForgottenKeys = std::function<void(const std::vector<const QKeyEvent*>& keys)>;
 
-const Part* dialogAround(const QWidget* widget) {
-    const Part* part = widget ? partShowing(*widget) : nullptr;
+const Part* dialogAround(const Part* part) {
     while (part && !part->blocksKeysBelow()) part = part->parent();
     return part;
+}
+const Part* dialogAround(const QWidget* widget) { return dialogAround(widget ? partShowing(*widget) : nullptr); }
+
+// Which keys are for, though none of its controls may have the focus.
+const Part* dialogInFront() {
+    const QWidget* focused = QApplication::focusWidget();
+    const Part* part = focused ? partShowing(*focused) : nullptr;
+    return part ? dialogAround(part->stage().findInFront([](const Part&) { return true; })) : nullptr;
 }
 
 const QEvent::Type nextKeyEvent = QEvent::Type(QEvent::registerEventType());
@@ -38,7 +45,7 @@ public:
     }
 
     void begin(const std::shared_ptr<Awaited::Wait>& wait) {
-        if (waits_.empty()) begunIn_ = dialogAround(QApplication::focusWidget());
+        if (waits_.empty()) begunIn_ = dialogInFront();
         waits_.push_back(wait);
         tell(wait->control);
     }
@@ -71,7 +78,7 @@ public:
         const auto* key = event.type() == QEvent::KeyPress ? &static_cast<const QKeyEvent&>(event) : nullptr;
         if (key && isShift(*key)) return false;  // each other key tells it itself
         if (key && isRestOfForgotten(*key)) return keys_.emplace_back(event.clone()), forget(), true;
-        if (answered_ && answered_ == questionAt(QApplication::focusWidget())) return false;
+        if (answered_ && answered_ == questionIn(dialogInFront())) return false;
         if (key && key->key() == Qt::Key_Escape && !waits_.empty()) return callOff();
         const bool isEnter = key && (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter);
         if (isEnter && isSaveOnly() && keys_.empty()) return true;  // pressed again out of impatience
@@ -96,7 +103,7 @@ public:
     // A click on nothing, or once more on what is awaited, changes nobody's mind.
     void pressed(const QWidget* meant) {
         isForgetting_ = false;
-        if (questionAt(meant)) return;
+        if (questionIn(dialogAround(meant))) return;
         while (meant && meant->focusPolicy() == Qt::NoFocus && !meant->isWindow()) meant = meant->parentWidget();
         if (meant && !meant->isWindow() && meant->isEnabled() && !isAwaitedBy(*meant)) giveUp();
     }
@@ -107,7 +114,7 @@ public:
         if (std::ranges::any_of(waits_, isElsewhere)) giveUp();
     }
 
-    bool isBefore(const QWidget* meant) const { return !waits_.empty() && !questionAt(meant); }
+    bool isBefore(const QWidget* meant) const { return !waits_.empty() && !questionIn(dialogAround(meant)); }
     bool isAwaitedBy(const QWidget& control) const {
         return std::ranges::any_of(waits_, [&](const auto& wait) { return wait->control == &control; });
     }
@@ -121,16 +128,13 @@ private:
     // What was typed for something that was refused goes with it, to its end.
     bool isRestOfForgotten(const QKeyEvent& key) {
         const bool isSameHand = std::abs(timeOf(key) - std::exchange(lastKey_, timeOf(key))) < TypedRun::rest;
-        if (!isSameHand) answered_ = questionAt(QApplication::focusWidget());
+        if (!isSameHand) answered_ = questionIn(dialogInFront());
         return isForgetting_ = isForgetting_ && isSameHand && waits_.empty() && keys_.empty();
     }
 
     // A dialog that has come by itself on the way to what is awaited. It is answered once the hand has rested: what was
     // typed before isn't meant for it.
-    const Part* questionAt(const QWidget* widget) const {
-        const Part* dialog = waits_.empty() ? nullptr : dialogAround(widget);
-        return dialog == begunIn_ ? nullptr : dialog;
-    }
+    const Part* questionIn(const Part* dialog) const { return waits_.empty() || dialog == begunIn_ ? nullptr : dialog; }
 
     bool isSaveOnly() const {
         return !waits_.empty() && std::ranges::none_of(waits_, [](const auto& wait) { return wait->from.has_value(); });

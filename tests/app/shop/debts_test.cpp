@@ -237,7 +237,9 @@ TEST(Debts, AColleaguesPaymentIsNotTakenForOneThatNeverArrived) {
     shop.payments.push_back({.id = shop.newId(), .isIncoming = true, .amount = 25'000, .method = "especes", .debt = 1});
     app.pass(clock, 15s);  // it is looked for a while
 
-    app.tap("Enregistrer ma saisie");
+    app.hand("<500>");  // what is typed at once isn't meant for a question
+    app.tabTo("Enregistrer ma saisie");
+    app.press("Return");
     EXPECT_TRUE(app.shows("Règlement enregistré."));
     EXPECT_TRUE(app.shows("25 000 F")) << "is left of 75 000";
     EXPECT_EQ(shop.rest(*server::find(shop.debts, 1)), 25'000);
