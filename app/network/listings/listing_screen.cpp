@@ -337,11 +337,6 @@ struct ListingScreen {
 };
 
 class ListingScreen::State final : public ViewState<ListingScreen> {
-    Task<void> write(PublicationModel listing) {
-        const auto busy = markMeanwhile(isWriting_);
-        co_await writeTo(context(), listing.auteur->id, sellerOf(listing).name, listing.id);
-    }
-
     std::vector<Action> sellerActions(const PublicationModel& listing) {
         const Reader& reader = context().watch(readerProvider);
         if (!listing.auteur || reader.owns(listing)) return {};
@@ -357,13 +352,11 @@ class ListingScreen::State final : public ViewState<ListingScreen> {
                  .onTap = [=, this] { start(showContactSheet(context(), name, phone, greeting.arg(listing.titre))); },
                  .subtitle = "Appeler le vendeur"});
         actions.push_back(
-            {.label = isWriting_          ? "Ouverture…"
-                      : isWanted(listing) ? "J’ai ce modèle"
-                                          : "Message",
+            {.label = isWanted(listing) ? "J’ai ce modèle" : "Message",
              .icon = "message-circle",
-             .onTap = [this, listing] { start(write(listing)); },
+             .onTap = [this,
+                       listing] { start(writeTo(context(), listing.auteur->id, sellerOf(listing).name, listing.id)); },
              .subtitle = isWanted(listing) ? "Répondre : j’ai ce modèle" : "Envoyer un message au vendeur",
-             .isBusy = isWriting_,
              .isMain = !reader.canOrder(listing)});
         if (reader.canOrder(listing))
             actions.push_back({.label = "Commander",
@@ -400,8 +393,6 @@ class ListingScreen::State final : public ViewState<ListingScreen> {
                                    Expanded{FootedPage{content(context, *listing),
                                                        actions.empty() ? View{} : buttonRow(buttonsFor(actions))}}}};
     }
-
-    bool isWriting_ = false;
 };
 
 }  // namespace

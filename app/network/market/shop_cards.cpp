@@ -6,7 +6,6 @@
 #include "app/network/parts/listing_parts.h"
 #include "app/network/services/market.h"
 #include "app/network/services/shops.h"
-#include "engine/views/awaited.h"
 
 namespace {
 
@@ -19,38 +18,27 @@ View nameOf(const BoutiqueModel& shop, const TextStyle& style) {
                .children = {Shrinking{Text{shop.nom, style}}, shop.estVerifiee ? View{VerifiedMark{}} : View{}}};
 }
 
+// The shop's page is loaded first, since only it tells who owns the shop.
+Task<void> writeToOwner(Context from, BoutiqueModel shop) {
+    const auto page = co_await awaitForTap(from, from.providers().load(shopPageProvider, shop.id));
+    if (page && page->proprietaire)
+        co_await writeTo(from, page->proprietaire->id, shop.nom);
+    else if (page)
+        showToast(from, {.title = "Cette boutique n’a pas de compte joignable.", .isFailure = true});
+}
+
 struct HolderCard {
     StockHolderRow holder;
-    class State;
-};
 
-class HolderCard::State final : public ViewState<HolderCard> {
-    // The shop's page is loaded first, since only it tells who owns the shop.
-    Task<void> write() {
-        const auto busy = markMeanwhile(isWriting_);
-        const BoutiqueModel shop = view().holder.boutique;
-        QString refusal;
-        try {
-            const auto page = co_await awaited(context(), providers().load(shopPageProvider, shop.id));
-            if (page && page->proprietaire)
-                co_await writeTo(context(), page->proprietaire->id, shop.nom);
-            else if (page)
-                refusal = "Cette boutique n’a pas de compte joignable.";
-        } catch (...) {
-            refusal = failureMessage(std::current_exception(), "La conversation n’a pas pu être ouverte. Réessayez.");
-        }
-        if (!refusal.isEmpty()) showToast(context(), {.title = refusal, .isFailure = true});
-    }
-
-    View build(Context& context) override {
+    View build(Context& context) const {
         const Theme& theme = themeOf(context);
-        const BoutiqueModel& shop = view().holder.boutique;
+        const BoutiqueModel& shop = holder.boutique;
         const auto muted = [&theme](const QString& text, int lines) {
             const TextStyle style{.size = theme.text.small, .color = theme.mutedText, .maxLines = lines};
             return text.isEmpty() ? View{} : View{Text{text, style}};
         };
         const View texts = Column{.children = {nameOf(shop, {.weight = 600, .maxLines = 1}), muted(addressOf(shop), 1),
-                                               muted(view().holder.modeles.join(" · "), 4)}};
+                                               muted(holder.modeles.join(" · "), 4)}};
         const View head =
             Tap{.onTap = openerOf(context, shop),
                 .spokenLabel = "Voir la boutique " + shop.nom,
@@ -59,11 +47,10 @@ class HolderCard::State final : public ViewState<HolderCard> {
                     .gap = gap12,
                     .children = {InitialsAvatar{.name = shop.nom, .photo = shop.logo.value_or(QString{}), .size = 44},
                                  Expanded{texts}, Icon{"chevron-right", 16, theme.mutedText}}}};
-        std::vector<AppButton> buttons{{.label = isWriting_ ? "Ouverture…" : "Message",
+        std::vector<AppButton> buttons{{.label = "Message",
                                         .icon = "message-circle",
-                                        .isBusy = isWriting_,
                                         .spokenLabel = "Envoyer un message à " + shop.nom,
-                                        .onTap = [this] { start(write()); }}};
+                                        .onTap = [context, shop] { start(writeToOwner(context, shop)); }}};
         const QString phone = shop.telephone.value_or(QString{}).trimmed();
         if (!phone.isEmpty())
             buttons.push_back(
@@ -71,11 +58,9 @@ class HolderCard::State final : public ViewState<HolderCard> {
                  .look = ButtonLook::Outline,
                  .icon = "phone",
                  .spokenLabel = "Appeler " + shop.nom,
-                 .onTap = [context, name = shop.nom, phone] { ::start(showContactSheet(context, name, phone)); }});
+                 .onTap = [context, name = shop.nom, phone] { start(showContactSheet(context, name, phone)); }});
         return BorderedCard{.padding = gap12, .child = Column{.gap = gap12, .children = {head, buttonRow(buttons)}}};
     }
-
-    bool isWriting_ = false;
 };
 
 QString holdersText(size_t count, bool areListingsFound) {

@@ -6,7 +6,6 @@
 #include "app/kit/photos.h"
 #include "app/kit/screen.h"
 #include "app/network/services/listing_facts.h"
-#include "engine/views/awaited.h"
 #include "engine/views/spoken.h"
 
 namespace {
@@ -128,11 +127,6 @@ Task<void> openConversation(Context from, qint64 id, QString title) {
 }
 
 Task<void> writeTo(Context from, qint64 user, QString name, std::optional<qint64> listing) {
-    try {
-        const auto conversation = co_await awaited(from, conversationWith(from, user, listing));
-        if (conversation) co_await openConversation(from, *conversation, name);
-    } catch (...) {
-        const char* otherwise = "La conversation n’a pas pu être ouverte. Réessayez.";
-        showToast(from, {.title = failureMessage(std::current_exception(), otherwise), .isFailure = true});
-    }
+    const auto conversation = co_await awaitForTap(from, conversationWith(from, user, listing));
+    if (conversation) co_await openConversation(from, *conversation, name);
 }

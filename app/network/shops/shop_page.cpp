@@ -54,21 +54,16 @@ struct ShopPage {
 class ShopPage::State final : public ViewState<ShopPage> {
     void reload() { providers().invalidate(shopPageProvider, view().id); }
 
-    Task<void> write(ProprietaireModel owner, QString shop) {
-        const auto busy = markMeanwhile(isWriting_);
-        co_await writeTo(context(), owner.id, shop);
-    }
-
     View contactButtons(const VitrineModel& page) {
         const QString phone = phoneOf(page), name = page.boutique.nom;
         const auto& owner = page.proprietaire;
-        std::vector<AppButton> buttons{
-            {.label = isWriting_ ? "Ouverture…" : "Message",
-             .look = ButtonLook::Outline,
-             .icon = "message-circle",
-             .isBusy = isWriting_,
-             .tooltip = owner ? "" : "Cette boutique n’a pas de responsable joignable.",
-             .onTap = actionIf(owner.has_value(), [this, owner, name] { start(write(*owner, name)); })}};
+        std::vector<AppButton> buttons{{.label = "Message",
+                                        .look = ButtonLook::Outline,
+                                        .icon = "message-circle",
+                                        .tooltip = owner ? "" : "Cette boutique n’a pas de responsable joignable.",
+                                        .onTap = actionIf(owner.has_value(), [this, owner, name] {
+                                            start(writeTo(context(), owner->id, name));
+                                        })}};
         if (!phone.isEmpty())
             buttons.push_back(
                 {.label = "Appeler", .look = ButtonLook::Outline, .icon = "phone", .onTap = [this, phone] {
@@ -112,8 +107,6 @@ class ShopPage::State final : public ViewState<ShopPage> {
         return frame(name, PageBody{ShopShowcase{.page = *page, .actions = contactButtons(*page), .onCover = onCover}},
                      {menu});
     }
-
-    bool isWriting_ = false;
 };
 
 }  // namespace
