@@ -59,7 +59,7 @@ Task<UnansweredWrite> listNow(AnyWrite write) {
 }
 
 // As far as so many pages tell.
-Task<Records> newSince(AnyWrite write, UnansweredWrite before, qint64 mostPages) {
+Task<Records> newAlike(AnyWrite write, UnansweredWrite before, qint64 mostPages) {
     const auto isOld = [&before](const AnyRecord& record) { return record.id <= before.latestBefore; };
     AnyPage page = co_await write.list(1);
     Records found = page.records;
@@ -81,6 +81,7 @@ Task<Records> newSince(AnyWrite write, UnansweredWrite before, qint64 mostPages)
         std::ranges::sort(found, std::greater{}, &AnyRecord::id);
         if (before.countBefore) found.resize(std::min(found.size(), size_t(added)));
     }
+    std::erase_if(found, [&write](const AnyRecord& record) { return write.likeness(record) == Likeness::None; });
     co_return found;
 }
 
@@ -108,12 +109,12 @@ public:
         if (!loss.isInDoubt) throw loss;
 
         sent->latestArrival = uptime() + (loss.isDone || loss.statusCode ? 0 : double(lateArrival.count()));
+        wantsAnother_ = false;
         if (const auto found = co_await find(sent)) co_return *found;
+        if (wantsAnother_) co_return co_await run();
         if (loss.mayStillCome) {  // the next attempt looks again
             sent->arrived.reset();
             book_->sent.push_back(sent);
-        } else if (!sent->arrived->empty()) {  // the user wants another one
-            co_return co_await run();
         }
         throw withoutEffect(loss);
     }
@@ -181,6 +182,7 @@ private:
             if (!isOfThisForm(lost)) std::erase_if(arrived, isOther);
             if (arrived.empty()) break;
             meant = co_await meantAmong(arrived, lost);
+            wantsAnother_ = !meant;
             for (const AnyRecord& each : meant ? Records{*meant} : arrived) book_->known.insert(each.id);
         }
         if (isOfThisForm(lost) || (lost->arrived && unknownOf(*lost->arrived).empty())) settle(lost);
@@ -190,27 +192,23 @@ private:
     // Gives all records that may be the lost one, as soon as one agrees in everything, or it can't arrive any more.
     // What this form has sent may be there, as long as no look at the service succeeds.
     Task<Records> lookFor(Sent lost) {
+        constexpr qint64 pagesAtLast = 6;
         if (lost->arrived) co_return unknownOf(*lost->arrived);
         providers_.set(soughtRecordProvider, write_.key);
         const auto end = qScopeGuard([this] {
             providers_.set(soughtRecordProvider, QString{});
             noteShopDataChange(providers_, write_.key.section(' ', 1));  // the screens may show old data
         });
-        const auto arrived = std::make_shared<std::optional<Records>>();
-        if (const auto failure = co_await lossOf(keepResult(arrivedSince(lost), arrived)))
-            throw isOfThisForm(lost) ? notKnownYet() : beforeSending(*failure);
-        co_return **arrived;
-    }
-    Task<Records> arrivedSince(Sent lost) const {
-        constexpr qint64 pagesAtLast = 6;
-        const auto likeness = lost->write.likeness;
         for (Millis pause = 1s;; pause += 1s) {
             const bool isLast = uptime() >= lost->latestArrival;
-            Records alike = co_await newSince(lost->write, lost->before, isLast ? pagesAtLast : 1);
-            std::erase_if(alike, [&](const AnyRecord& each) { return likeness(each) == Likeness::None; });
-            if (isLast) lost->arrived = alike;
-            alike = unknownOf(std::move(alike));
-            if (isLast || (alike.size() == 1 && likeness(alike.front()) >= Likeness::Equal)) co_return alike;
+            const auto alike = std::make_shared<std::optional<Records>>();
+            if (const auto failure =
+                    co_await lossOf(keepResult(newAlike(lost->write, lost->before, isLast ? pagesAtLast : 1), alike)))
+                throw isOfThisForm(lost) ? notKnownYet() : beforeSending(*failure);
+            if (isLast) lost->arrived = *alike;
+            const Records found = unknownOf(**alike);
+            if (isLast || (found.size() == 1 && lost->write.likeness(found.front()) >= Likeness::Equal))
+                co_return found;
             co_await delay(pause);
         }
     }
@@ -246,7 +244,8 @@ private:
     const AnyWrite write_;
     const std::shared_ptr<Book> book_;
     const UnansweredWrites unanswered_ = providers_.read(unansweredWritesProvider);
-    Sent own_;  // the latest
+    Sent own_;                   // the latest
+    bool wantsAnother_ = false;  // than what was found
 };
 
 }  // namespace
