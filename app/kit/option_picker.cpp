@@ -103,15 +103,28 @@ class PickerSheet::State : public ViewState<PickerSheet> {
         showMatches();
     }
 
-    // Enter takes the only match, and makes a record of what isn't found.
+    // Enter takes the only match, or the only one that begins with the words typed, and makes a record of what isn't
+    // found.
     bool submit() {
+        const std::optional<int> meant = onlyMatch();
         if (hasSearchFailed_)
             start(search());
-        else if (shown_.size() == 1)
-            choose(0);
+        else if (meant)
+            choose(*meant);
         else if (shown_.empty() && view().picker->add && !isOnlyNumber(query_))
             start(addAsTyped());
-        return shown_.size() < 2;
+        return meant || shown_.empty();
+    }
+    std::optional<int> onlyMatch() const {
+        if (shown_.size() == 1) return 0;
+        const QString words = searchForm(query_).trimmed() + ' ';
+        std::optional<int> found;
+        for (int row = 0; row < int(shown_.size()); ++row) {
+            if (!(searchForm(shown(row).label) + ' ').startsWith(words)) continue;
+            if (found) return {};
+            found = row;
+        }
+        return found;
     }
 
     // --- choosing

@@ -89,6 +89,7 @@ protected:
         if (!hasFocus()) return event->ignore();  // a field within had no use for it
         const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
         if ((isEnter || event->key() == Qt::Key_Escape) && event->isAutoRepeat()) return;
+        if (isEnter && !typed_.text.isEmpty()) return;  // what was typed comes first
         if (isTypedOn(*event) || (isEnter && isMade && isTakenAbove(event->keyCombination()))) return;
         if (event->key() == Qt::Key_Space)
             QAbstractButton::keyPressEvent(event);
@@ -138,12 +139,15 @@ private:
         constexpr qsizetype shortestNumber = 8;
         if (!isChoice() || !isLetter(key) || (typed_.text.isEmpty() && key.key() == Qt::Key_Space)) return false;
         typed_.add(key);
-        typing_ = whenGunIsDone([this] {
+        const auto open = [this] {
             const TypedRun typed = std::exchange(typed_, {});
             const bool isScan = typed.text.size() >= shortestNumber && !typed.isByHand();
             if (!isScan && hasFocus()) openWith(typed.text);
-        });
-        return true;
+        };
+        typing_ = whenGunIsDone(open);
+        if (typed_.text.size() < 2 || !typed_.isByHand()) return true;
+        typing_.stop();  // a quick hand leaves no pause
+        return open(), true;
     }
     // The field that it opens may take a moment to come.
     void openWith(const QString& typed) {

@@ -11,10 +11,12 @@ using Client = PickerOption<int>;
 // A form's client field, and what was chosen there.
 struct Fixture {
     std::optional<Client> chosen;
-    Picker<int> picker{
-        .title = "Client",
-        .options = {{1, "Awa Diop", "77 123 45 67"}, {2, "Cheikh Ndiaye", "78 900 00 11"}, {3, "Awa Sow"}},
-        .searchHint = "Nom…"};
+    Picker<int> picker{.title = "Client",
+                       .options = {{1, "Awa Diop", "77 123 45 67"},
+                                   {2, "Cheikh Ndiaye", "78 900 00 11"},
+                                   {3, "Awa Sow"},
+                                   {4, "Ets Cheikh"}},
+                       .searchHint = "Nom…"};
 
     View field() {
         return inWindow(OptionSelectField<int>{.label = "Client",
@@ -31,8 +33,8 @@ TEST(OptionPicker, FiltersWhileOneTypesAndIsUsedByKeyboard) {
         const char* name;
         QString typed, keys;
         int expected;
-    } cases[] = {{"the only match", "cheikh", "Return", 2},
-                 {"by a part of the number", "900", "Return", 2},
+    } cases[] = {{"the only one that begins so", "cheikh", "Return", 2},
+                 {"the only match, by a part of the number", "900", "Return", 2},
                  {"the first of several", "awa", "Return, Return", 1},
                  {"one of several", "awa", "Down, Down, Return", 3},
                  {"an earlier one", "", "Down, Down, Up, Return", 1}};
@@ -58,8 +60,7 @@ TEST(OptionPicker, OpensByWhatIsTypedOnIt) {
     clock.advance(1s);
     EXPECT_TRUE(app.hides("Awa Diop"));
     app.type("awa s");
-    clock.advance(100ms);
-    EXPECT_TRUE(app.shows("Awa Sow"));
+    EXPECT_TRUE(app.shows("Awa Sow")) << "a quick hand leaves no pause";
     EXPECT_TRUE(app.hides("Awa Diop"));
     app.press("Return");
     EXPECT_TRUE(app.waitUntil([&] { return form.chosen.has_value(); }));
@@ -71,15 +72,15 @@ TEST(OptionPicker, KeepsTheOrderOfLettersTypedWhileItOpens) {
     Fixture form;
     TestApp app{form.field()};
     app.press("Tab");
-    app.type("aw");
+    app.type("a");
     const QObject opening;
     QObject::connect(qApp, &QApplication::focusChanged, &opening, [](QWidget*, QWidget* field) {
         if (field && field->testAttribute(Qt::WA_InputMethodEnabled))
-            QCoreApplication::postEvent(field, new QKeyEvent{QEvent::KeyPress, Qt::Key_A, Qt::NoModifier, "a"});
+            QCoreApplication::postEvent(field, new QKeyEvent{QEvent::KeyPress, Qt::Key_W, Qt::NoModifier, "w"});
     });
     clock.advance(100ms);
     EXPECT_TRUE(app.shows("Awa Diop"));
-    EXPECT_EQ(app.valueOf("Nom…"), "awa");
+    EXPECT_EQ(app.valueOf("Nom…"), "aw");
 }
 
 TEST(OptionPicker, AddsWhatItDoesNotFind) {
