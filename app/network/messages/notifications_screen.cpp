@@ -119,12 +119,7 @@ class NotificationsScreen::State final : public ViewState<NotificationsScreen> {
 
     Task<void> markAllRead() {
         const auto busy = markMeanwhile(isMarking_);
-        try {
-            co_await markAllNotificationsRead(providers());
-        } catch (...) {
-            const QString failure = failureMessage(std::current_exception(), "Réessayez dans un instant.");
-            showToast(context(), {.title = failure, .isFailure = true});
-        }
+        co_await tellFailure(context(), markAllNotificationsRead(providers()));
     }
 
     static View list(const Context& context, const Loaded<Inbox>& inbox) {

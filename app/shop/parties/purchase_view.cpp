@@ -85,18 +85,16 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
 
     // The numbers that are typed for the devices of one line.
     struct Numbers {
-        TextControl next;
+        FormText next;
         DeviceCode code = DeviceCode::Imei;
         QStringList taken;
-        QString refusal, refused;  // why `next` is refused while it holds this
-        void refuse(const QString& why) { refusal = why, refused = next.text(); }
-        QString error() const { return next.text() == refused ? refusal : QString{}; }
         bool areSerial() const { return code == DeviceCode::SerialNumber; }
     };
 
     struct Refused {
         QString number, why;
     };
+    Numbers& numbersOf(qint64 line) { return numbers_.try_emplace(line, Numbers{{form_, "numeros"}}).first->second; }
     static constexpr auto alreadyTaken = "Ce numéro a déjà été saisi sur cet achat.";
 
     const LigneAchat* lineWith(qint64 id) const {
@@ -104,10 +102,10 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         return found == purchase_.articles.end() ? nullptr : &*found;
     }
     bool isMissingNumbers(const LigneAchat& line) {
-        return isTracked(line) && numbers_[line.id].taken.size() < line.quantite;
+        return isTracked(line) && numbersOf(line.id).taken.size() < line.quantite;
     }
     bool hasField(const LigneAchat& line) {  // unless it would take away what is typed there
-        return isMissingNumbers(line) || !numbers_[line.id].next.text().isEmpty();
+        return isMissingNumbers(line) || !numbersOf(line.id).next.text().isEmpty();
     }
     // A purchase doesn't tell whether its devices are tablets, so the catalogue is asked.
     bool isOfTablets(const LigneAchat& line) const {
@@ -132,7 +130,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     qint64 missingCount() {
         qint64 missing = 0;
         for (const LigneAchat& line : purchase_.articles)
-            if (isMissingNumbers(line)) missing += line.quantite - numbers_[line.id].taken.size();
+            if (isMissingNumbers(line)) missing += line.quantite - numbersOf(line.id).taken.size();
         return missing;
     }
 
@@ -142,7 +140,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
             return showToast(context(), {.title = alreadyTaken, .description = code, .isFailure = true});
         noteEntry(context());
         for (auto& [id, own] : numbers_)  // a misread one gives way to the next
-            if (!own.error().isEmpty()) own.next.setText({}), own.refusal.clear();
+            if (!own.next.error().isEmpty()) own.next.setText({});
         scans_ += code;
         if (missingCount() <= scans_.size()) paid_.focus();
         if (scans_.size() == 1) start(sortScans());
@@ -156,7 +154,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
             if (!isShown()) co_return;
             scans_.removeFirst();
             if (const LigneAchat* line = model ? lineOf(*model) : lineToFill()) {
-                const bool isSerial = numbers_[line->id].areSerial();
+                const bool isSerial = numbersOf(line->id).areSerial();
                 const QString number = isSerial ? cleanSerialNumber(code).value_or(code) : scannedDeviceNumber(code);
                 refuse(number, add(*line, number));
             } else {
@@ -183,13 +181,12 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     // When a scan gun sends Enter even later, the same number arrives once more as a scan.
     void numberTyped(qint64 line) {
         constexpr int whole = 15;
-        Numbers& own = numbers_[line];
+        Numbers& own = numbersOf(line);
         lastLine_ = line;
-        if (!own.refusal.isEmpty()) rebuild();
         pause_.stop();
         if (!own.areSerial() && own.next.text().size() >= whole)
             pause_ = whenGunIsDone([this, line] {
-                takenWhileTyped_ = numbers_[line].next.text();
+                takenWhileTyped_ = numbersOf(line).next.text();
                 submit(line);
             });
     }
@@ -198,11 +195,11 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     void submit(qint64 id) {
         pause_.stop();
         const LigneAchat* line = lineWith(id);
-        Numbers& own = numbers_[id];
+        Numbers& own = numbersOf(id);
         const QStringList numbers = own.next.text().split(' ', Qt::SkipEmptyParts);
         if (!line || numbers.isEmpty()) return;
-        own.refuse(numbers.size() == 1 ? refusalOf(*line, numbers.front()) : QString{});
-        if (!own.refusal.isEmpty()) return rebuild();
+        own.next.refuse(numbers.size() == 1 ? refusalOf(*line, numbers.front()) : QString{});
+        if (!own.next.error().isEmpty()) return;
         own.next.setText({});
         for (const QString& number : numbers) refuse(number, add(*line, number));
     }
@@ -210,14 +207,14 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     // Gives why it is refused, if it is.
     QString add(const LigneAchat& line, const QString& number) {
         if (const QString refusal = refusalOf(line, number); !refusal.isEmpty()) return refusal;
-        numbers_[line.id].taken += number;
+        numbersOf(line.id).taken += number;
         lastLine_ = line.id;
         start(checkNumber(line.id, number));
         const bool isAwaitingNumber = std::ranges::any_of(numbers_, [](const auto& each) {
             return each.second.next.hasFocus() && each.second.next.text().isEmpty();
         });
         const LigneAchat* next = lineToFill();
-        if (isAwaitingNumber) next ? numbers_[next->id].next.focus() : paid_.focus();
+        if (isAwaitingNumber) next ? numbersOf(next->id).next.focus() : paid_.focus();
         return {};
     }
 
@@ -226,7 +223,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     }
 
     QString refusalOf(const LigneAchat& line, const QString& number) {
-        const DeviceCode code = numbers_[line.id].code;
+        const DeviceCode code = numbersOf(line.id).code;
         if (code == DeviceCode::Imei && !isValidImei(number))
             return "Le numéro IMEI " + number + " est incomplet ou mal lu.";
         if (const QString fault = validateImeiOrSerial(number, code); !fault.isEmpty()) return fault;
@@ -245,17 +242,17 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     Task<void> checkNumber(qint64 line, QString number) {
         const PendingInput help = form_.pendingLookUp();
         const auto isWanted = [=, this] {  // what is being saved may be in stock by now
-            return isShown() && !form_.isSaving() && numbers_[line].taken.contains(number);
+            return isShown() && !form_.isSaving() && numbersOf(line).taken.contains(number);
         };
         const QString refusal = co_await imeiIntakeBlocker(providers(), number, isWanted);
         if (refusal.isEmpty() || !isWanted()) co_return;
-        numbers_[line].taken.removeOne(number);
+        numbersOf(line).taken.removeOne(number);
         refuse(number, refusal);
         providers().invalidate(purchaseProvider, view().id);  // a colleague may have taken in these goods just now
     }
 
     void remove(qint64 line, const QString& number) {
-        numbers_[line].taken.removeOne(number);
+        numbersOf(line).taken.removeOne(number);
         rebuild();
     }
 
@@ -266,15 +263,14 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         if (!first) return false;
         for (const LigneAchat& line : purchase_.articles) {
             if (!isMissingNumbers(line)) continue;
-            Numbers& own = numbers_[line.id];
-            own.refuse(QString{"%1 : il faut %2 numéro(s) %3, %4 scanné(s)."}
-                           .arg(labelOf(line))
-                           .arg(line.quantite)
-                           .arg(own.areSerial() ? "de série" : "IMEI")
-                           .arg(own.taken.size()));
+            Numbers& own = numbersOf(line.id);
+            own.next.refuse(QString{"%1 : il faut %2 numéro(s) %3, %4 scanné(s)."}
+                                .arg(labelOf(line))
+                                .arg(line.quantite)
+                                .arg(own.areSerial() ? "de série" : "IMEI")
+                                .arg(own.taken.size()));
         }
-        numbers_[first->id].next.focus();
-        rebuild();
+        numbersOf(first->id).next.focus();
         return true;
     }
 
@@ -291,7 +287,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     Task<void> validate() {
         ReceivedGoods received{.paid = paid_.number(), .method = *method_};
         for (const LigneAchat& line : purchase_.articles)
-            if (isTracked(line)) received.numbers[line.id] = numbers_[line.id].taken;
+            if (isTracked(line)) received.numbers[line.id] = numbersOf(line.id).taken;
         const bool isTooMuch = received.paid.value_or(0) > purchase_.total;
         if (form_.isSaving() || form_.postpones(context(), [this] { start(validate()); }) || askForMissingNumbers() ||
             !form_.accepts({{paid_, isTooMuch ? "Le montant payé dépasse le total de l’achat." : ""}}))
@@ -381,7 +377,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
 
     View deviceNumbers(const LigneAchat& line) {
         const Theme& theme = themeOf(context());
-        const Numbers& own = numbers_[line.id];
+        const Numbers& own = numbersOf(line.id);
         const qint64 id = line.id;
         const bool isComplete = !isMissingNumbers(line);
         const QColor ink = isComplete ? readableOn(theme.card, theme.accents.emerald) : theme.mutedText;
@@ -396,13 +392,13 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
             FieldWithError{.field = CompactImeiSerialField{.label = "IMEI — " + labelOf(line),
                                                            .control = own.next,
                                                            .kind = own.code,
-                                                           .hasFailed = !own.error().isEmpty(),
+                                                           .hasFailed = !own.next.error().isEmpty(),
                                                            .takesLists = true,
                                                            .onScanned = [this, id](const QString&) { submit(id); },
                                                            .onChanged = [this, id](const QString&) { numberTyped(id); },
                                                            .onSubmitted = [this, id] { submit(id); }},
                            .help = "Scannez le code-barres de la boîte, ou tapez le numéro.",
-                           .error = own.error()};
+                           .entry = own.next};
         Wrap taken{.gap = gap8, .rowGap = gap8};
         for (const QString& number : own.taken)
             taken.children.push_back(keyed(number, RemovableChip{number, [this, id, number] { remove(id, number); }}));
@@ -412,8 +408,8 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     }
 
     View codeChoice(qint64 line) {
-        return TabletCodeChoice{numbers_[line].code, [this, line](DeviceCode code) {
-                                    Numbers& own = numbers_[line];
+        return TabletCodeChoice{numbersOf(line).code, [this, line](DeviceCode code) {
+                                    Numbers& own = numbersOf(line);
                                     if (std::exchange(own.code, code) == code) return;
                                     own.next.setText({});
                                     rebuild();
