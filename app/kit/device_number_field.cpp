@@ -60,6 +60,11 @@ struct BehindNumber {
     class State;
 };
 class BehindNumber::State final : public ViewState<BehindNumber> {
+    // A field that goes as soon as the model is known has led on by itself.
+    void closed() override {
+        if (typing_.isRunning()) ScreenCode::afterwards([typed = typed_] { typeOn(typed); });
+    }
+
     bool takesKey(const QKeyEvent& key) {
         const TextValue& number = view().number.value();
         const bool isBehind = number.caret == number.text.size() && !number.hasSelection();
@@ -70,9 +75,12 @@ class BehindNumber::State final : public ViewState<BehindNumber> {
     }
 
     void goOn(const TypedRun& typed) {
-        if (!typed.isByHand() || !view().number.hasFocus()) return;
-        view().goOn();
-        if (!view().number.hasFocus()) typeIn(*QApplication::focusWidget(), typed.text);
+        if (typed.isByHand() && view().number.hasFocus()) view().goOn();
+        if (!view().number.hasFocus()) typeOn(typed);
+    }
+    static void typeOn(const TypedRun& typed) {
+        QWidget* const next = QApplication::focusWidget();
+        if (next && typed.isByHand()) typeIn(*next, typed.text);
     }
 
     View build(Context&) override {

@@ -261,6 +261,18 @@ TEST(StockIntake, ALateModelTakesTheFocusFromNoPrice) {
     EXPECT_EQ(app.valueOf("Prix d’achat (FCFA)"), "78.000");
 }
 
+TEST(StockIntake, ADigitTypedRightBeforeTheModelComesIsThePrices) {
+    IntakeApp app;
+    app.openForm();
+    app.service.holdBack("GET /catalogue/depuis-imei");
+    app.type("Commencez par scanner un appareil", app.newNumber("Kalyo K15", 1));
+    app.type("7");
+    app.service.letGo();
+    EXPECT_TRUE(app.shows("1 / 1"));
+    app.type("5000");
+    EXPECT_EQ(app.valueOf("Prix d’achat (FCFA)"), "75.000");
+}
+
 TEST(StockIntake, TwoTapsOnASlowLineOpenOneForm) {
     ShopApp app;
     app.open("/stock");
@@ -519,7 +531,7 @@ TEST(StockIntake, AnImeiIsNoQuantity) {
 TEST(ArticleEntry, AnArticleTheDepotHadBeforeBringsItsPrices) {
     ManualClock clock;
     IntakeApp app;
-    start(keep(openArticleEntryForm(app.page, app.depot(), Rayon::accessoire), &app.isRecorded));
+    start(app.keep(openArticleEntryForm(app.page, app.depot(), Rayon::accessoire), &app.isRecorded));
     app.type("Nom", "c");
     app.press("Return, Return, Return, Return");  // first to the quantity and the prices
     EXPECT_TRUE(app.shows("Donnez un nom, par exemple « Chargeur 20W »."));
@@ -537,7 +549,7 @@ TEST(ArticleEntry, AnArticleTheDepotHadBeforeBringsItsPrices) {
     EXPECT_EQ(app.shop().movements.back().product, app.model("Chargeur rapide 20 W").id);
 
     app.isRecorded.reset();
-    start(keep(openArticleEntryForm(app.page, app.depot(), Rayon::accessoire), &app.isRecorded));
+    start(app.keep(openArticleEntryForm(app.page, app.depot(), Rayon::accessoire), &app.isRecorded));
     app.type("Nom", "chargeur rapide 20 w");
     EXPECT_TRUE(app.shows("… en stock : cette entrée s’y ajoute."));
     app.type("Quantité", "3");
@@ -556,7 +568,7 @@ TEST(ArticleEntry, AnArticleIsKnownByItsNameHoweverManyAreAlike) {
         cable.name = i < 150 ? QString{"Câble USB n° %1"}.arg(i) : "Câble USB";
         app.shop().products.push_back(cable);
     }
-    start(keep(openArticleEntryForm(app.page, app.depot(), Rayon::accessoire), &app.isRecorded));
+    start(app.keep(openArticleEntryForm(app.page, app.depot(), Rayon::accessoire), &app.isRecorded));
     app.type("Nom", "Câble USB");
     app.type("Prix d’achat (unité)", "500");
     app.tap("Entrer en stock");
@@ -567,7 +579,7 @@ TEST(ArticleEntry, AnArticleIsKnownByItsNameHoweverManyAreAlike) {
 TEST(ArticleEntry, ANewArticleIsCreatedOnceHoweverOftenItIsTried) {
     ManualClock clock;
     IntakeApp app;
-    start(keep(openArticleEntryForm(app.page, app.depot(), Rayon::accessoire), &app.isRecorded));
+    start(app.keep(openArticleEntryForm(app.page, app.depot(), Rayon::accessoire), &app.isRecorded));
     app.type("Nom", "Perche à selfie");
     app.type("Quantité", "5");
     app.type("Prix d’achat (unité)", "2000");
