@@ -152,7 +152,7 @@ TEST(DeviceSelection, DevicesAreTickedByHandByKeyAndByScan) {
     for (qint64 id = 1; id <= 4; ++id)
         devices.push_back({.couleur = "Noir", .id = id, .numeroImei = QString{"35990001000001%1"}.arg(id)});
     std::optional<std::vector<AppareilModel>> picked;
-    start(keep(openDevicePicker(app.page, "Kalyo K15", devices), &picked));
+    start(app.keep(openDevicePicker(app.page, "Kalyo K15", devices), &picked));
     EXPECT_FALSE(app.isEnabled("Vendre"));
     app.scan("359900010000014");
     EXPECT_TRUE(app.shows("Vendre (1)"));
@@ -169,7 +169,7 @@ TEST(TradeIn, PhonesAndWhatTheClientAddsMakeADeal) {
     SheetsApp app;
     const server::Device own = app.device("en_stock"), sold = app.device("vendu"), other = app.device("vendu", 0, 1);
     std::optional<TradeInDeal> deal;
-    start(keep(openTradeInEditor(app.page, {.total = 200'000}), &deal));
+    start(app.keep(openTradeInEditor(app.page, {.total = 200'000}), &deal));
     EXPECT_TRUE(app.shows("Le client ajoute"));
     app.scan(own.imei);
     EXPECT_TRUE(app.shows("Déjà dans votre stock."));
@@ -199,7 +199,7 @@ TEST(TradeIn, NobodyGivesAPhoneThatIsSoldOrInSomebodysStockThoughItsModelIsChose
     const QString own = app.device("en_stock").imei, foreign = app.device("en_stock", 1).imei;
     const QString inSale = app.device("vendu").imei;
     std::optional<TradeInDeal> deal;
-    start(keep(openTradeInEditor(app.page, {.total = 200'000, .numbersInSale = {inSale}}), &deal));
+    start(app.keep(openTradeInEditor(app.page, {.total = 200'000, .numbersInSale = {inSale}}), &deal));
     app.type("Le client ajoute", "60000");
     const auto chooseModel = [&app] {
         app.tap("Modèle : Choisir un modèle");
@@ -241,7 +241,7 @@ TEST(TradeIn, AHandedOverPhoneIsTakenIntoStock) {
 TEST(SaleClient, IsFoundOrAddedAsTyped) {
     SheetsApp app;
     std::optional<ClientModel> client;
-    start(keep(openSaleClientPicker(app.page), &client));
+    start(app.keep(openSaleClientPicker(app.page), &client));
     EXPECT_TRUE(app.shows("Adama Coly"));
     app.service.failWith(500, "GET /clients");
     app.type("Nom ou téléphone", "Penda Gueye");
@@ -257,7 +257,7 @@ TEST(SaleClient, IsFoundOrAddedAsTyped) {
     EXPECT_EQ(app.service.countRequests("POST /clients"), 1);
 
     client.reset();
-    start(keep(openSaleClientPicker(app.page), &client));
+    start(app.keep(openSaleClientPicker(app.page), &client));
     app.type("Nom ou téléphone", "77 123 4");
     app.press("Return");
     EXPECT_TRUE(app.shows("Ce numéro de téléphone est trop court.")) << "and is nobody's name";

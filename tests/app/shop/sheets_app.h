@@ -47,11 +47,18 @@ struct SheetsApp : ShopApp {
             if (const QString number = digits + QString::number(check); isValidImei(number)) return number;
     }
 
-    Context page;
-};
+    // Stores the answer that a sheet closes with. One that is still open at the end of its test closes in the next one.
+    template <class T, class Kept>
+    Task<void> keep(Task<T> answer, Kept* kept) {
+        return keepFor(page, std::move(answer), kept);
+    }
 
-// Stores the answer that a sheet closes with.
-template <class T, class Kept>
-Task<void> keep(Task<T> answer, Kept* kept) {
-    *kept = co_await std::move(answer);
-}
+    Context page;
+
+private:
+    template <class T, class Kept>
+    static Task<void> keepFor(Context page, Task<T> answer, Kept* kept) {
+        T value = co_await std::move(answer);
+        if (page.isShown()) *kept = std::move(value);
+    }
+};

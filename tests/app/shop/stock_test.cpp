@@ -266,7 +266,7 @@ TEST(Stock, IsHiddenFromOtherShops) {
 TEST(StockedDevice, CostsMoreAfterItsRepair) {
     DeviceFormsApp app;
     const server::Francs shown = app.known().cost, cost = shown + 2'000;
-    start(keep(openRepairCostForm(app.page, app.depot, app.detail.produit, app.shown), &app.changed));
+    start(app.keep(openRepairCostForm(app.page, app.depot, app.detail.produit, app.shown), &app.changed));
     app.known().cost += 2'000;  // a colleague's repair
     app.type("Coût de la réparation (FCFA)", "0");
     app.press("Return");
@@ -284,7 +284,7 @@ TEST(StockedDevice, CostsItsRepairWhereNoPriceWasKnown) {
     DeviceFormsApp app;
     app.known().cost = 0;
     app.shown.prixAchat.reset();
-    start(keep(openRepairCostForm(app.page, app.depot, app.detail.produit, app.shown), &app.changed));
+    start(app.keep(openRepairCostForm(app.page, app.depot, app.detail.produit, app.shown), &app.changed));
     app.type("Coût de la réparation (FCFA)", "15000");
     app.press("Return");
     EXPECT_TRUE(app.waitUntil([&] { return app.changed.has_value(); }));
@@ -293,7 +293,7 @@ TEST(StockedDevice, CostsItsRepairWhereNoPriceWasKnown) {
 
 TEST(StockedDevice, IsPutRightWithoutTouchingWhatWasLeftAlone) {
     DeviceFormsApp app;
-    start(keep(openDeviceEditForm(app.page, app.depot, app.detail.produit, app.shown), &app.changed));
+    start(app.keep(openDeviceEditForm(app.page, app.depot, app.detail.produit, app.shown), &app.changed));
     const QString taken = app.device("en_stock", 0, 1).imei;
     app.type("IMEI", taken);
     app.press("Return");
