@@ -1,7 +1,5 @@
 #include "app/shop/dashboard/statement.h"
 
-#include <QDebug>
-
 #include "app/kit/screen.h"
 #include "app/shop/parts/pdf_document.h"
 #include "app/shop/services/statistics.h"
@@ -87,13 +85,7 @@ static Task<QByteArray> loadStatement(Providers providers, StatsDateRange days) 
 class StatementButton::State final : public ViewState<StatementButton> {
     Task<void> print(StatementButton wanted) {
         const auto busy = markMeanwhile(isBusy_);
-        try {
-            co_await printDocument(context(), "Relevé " + wanted.periodName, loadStatement(providers(), wanted.days));
-        } catch (const std::exception& failure) {
-            qDebug().noquote() << "Relevé non imprimé :" << failure.what();
-            const QString why = failureMessage(std::current_exception(), "Le relevé n’a pas pu être préparé.");
-            showToast(context(), {.title = why, .isFailure = true});
-        }
+        co_await printDocument(context(), "Relevé " + wanted.periodName, loadStatement(providers(), wanted.days));
     }
 
     View build(Context& context) override {

@@ -80,21 +80,20 @@ std::vector<View> sectionsOf(const FactureModel& invoice, const Theme& theme) {
 class InvoiceDetailScreen::State : public ViewState<InvoiceDetailScreen> {
     enum class Work { None, Sharing, Printing, Deleting };
 
-    Task<void> leaveProgram(Work kind, FactureModel invoice) {
-        const bool isPrinting = kind == Work::Printing;
-        const auto busy = markMeanwhile(work_, kind);
+    Task<void> print(FactureModel invoice) {
+        const auto busy = markMeanwhile(work_, Work::Printing);
+        co_await printDocument(context(), invoice.numero, loadInvoicePdf(providers(), invoice));
+    }
+
+    Task<void> share(FactureModel invoice) {
+        const auto busy = markMeanwhile(work_, Work::Sharing);
+        const QString file = invoice.numero + ".pdf";
         try {
-            const QString file = invoice.numero + ".pdf";
-            Task<QByteArray> pdf = loadInvoicePdf(providers(), invoice);
-            if (isPrinting)
-                co_await printDocument(context(), invoice.numero, std::move(pdf));
-            else if (!co_await shareFile(file, co_await std::move(pdf)))
+            if (!co_await shareFile(file, co_await loadInvoicePdf(providers(), invoice)))
                 showToast(context(), {"Document enregistré.", file + " est dans vos téléchargements."});
         } catch (const std::exception& failure) {
-            qDebug().noquote() << "Document non remis :" << failure.what();
-            showToast(context(), {.title = isPrinting ? "Le document n’a pas pu être préparé."
-                                                      : "Le document n’a pas pu être partagé.",
-                                  .isFailure = true});
+            qDebug().noquote() << "Document non partagé :" << failure.what();
+            showToast(context(), {.title = "Le document n’a pas pu être partagé.", .isFailure = true});
         }
     }
 
@@ -124,10 +123,8 @@ class InvoiceDetailScreen::State : public ViewState<InvoiceDetailScreen> {
                           .isBusy = work_ == kind,
                           .isMain = kind == Work::Sharing};
         };
-        return {action(Work::Sharing, "Partager", "share-2",
-                       [this, invoice] { return leaveProgram(Work::Sharing, invoice); }),
-                action(Work::Printing, "Imprimer", "printer",
-                       [this, invoice] { return leaveProgram(Work::Printing, invoice); }),
+        return {action(Work::Sharing, "Partager", "share-2", [this, invoice] { return share(invoice); }),
+                action(Work::Printing, "Imprimer", "printer", [this, invoice] { return print(invoice); }),
                 action(Work::Deleting, "Supprimer le document", "trash-2",
                        [this, invoice] { return confirmDeleteInvoice(invoice); })};
     }

@@ -72,13 +72,9 @@ class TemplatePreview::State : public ViewState<TemplatePreview> {
 
     Task<void> print() {
         const auto busy = markMeanwhile(isPrinting_);
-        try {
-            co_await printDocument(view().sample.documentName, document_);
-        } catch (const std::exception& failure) {
-            qDebug().noquote() << "Aperçu non imprimé :" << failure.what();
-            showToast(context(), {.title = "Le document n’a pas pu être préparé.", .isFailure = true});
-        }
+        co_await printDocument(context(), view().sample.documentName, shown(document_));
     }
+    static Task<QByteArray> shown(QByteArray document) { co_return document; }
 
     void become(LoadState state) {
         state_ = std::move(state);

@@ -1,6 +1,7 @@
 #include "app/shop/parts/pdf_document.h"
 
 #include <QBuffer>
+#include <QDebug>
 #include <QPainter>
 #include <QPdfWriter>
 #include <QTextLayout>
@@ -8,6 +9,7 @@
 
 #include "app/core/app_settings.h"
 #include "app/kit/currency.h"
+#include "app/kit/screen_state.h"
 #include "app/kit/text_format.h"
 #include "app/kit/toast.h"
 #include "engine/assets.h"
@@ -318,15 +320,19 @@ QByteArray writePdf(const PdfDocument& document) {
     return bytes;
 }
 
-Task<void> printDocument(QString name, QByteArray document) {
-    co_await askPlatform(printingChannel, "print",
-                         {{"name", name}, {"document", document}, {"folder", printingFolder()}});
-}
-
 Task<void> printDocument(Context from, QString name, Task<QByteArray> document) {
-    const auto ready = co_await awaited(from, std::move(document));
-    if (ready) co_return co_await printDocument(name, *ready);
-    showToast(orWindow(from), {.title = "Rien n’a été imprimé.",
-                               .description = "Vous avez fait autre chose pendant la préparation du document.",
-                               .isFailure = true});
+    Toast outcome{.title = "Rien n’a été imprimé.",
+                  .description = "Vous avez fait autre chose pendant la préparation du document.",
+                  .isFailure = true};
+    try {
+        if (const auto ready = co_await awaited(from, std::move(document))) {
+            const Json job = {{"name", name}, {"document", *ready}, {"folder", printingFolder()}};
+            co_return void(co_await askPlatform(printingChannel, "print", job));
+        }
+    } catch (const std::exception& failure) {
+        qDebug().noquote() << "Document non imprimé :" << failure.what();
+        outcome = {.title = failureMessage(std::current_exception(), "Le document n’a pas pu être préparé."),
+                   .isFailure = true};
+    }
+    showToast(orWindow(from), outcome);
 }

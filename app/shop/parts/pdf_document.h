@@ -88,8 +88,6 @@ struct PdfDocument {
 };
 QByteArray writePdf(const PdfDocument& document);
 
-Task<void> printDocument(QString name, QByteArray document);  // fails with ChannelFailure
-
-// The same once it is there: the system asks what to print it on. Whoever has turned to something else isn't asked, but
-// told that nothing was printed.
+// Once it is there, the system asks what to print it on. Whoever has turned to something else isn't asked. The user is
+// told when nothing was printed.
 Task<void> printDocument(Context from, QString name, Task<QByteArray> document);
