@@ -352,7 +352,8 @@ void OpenSale::addByHand(const QString& number, std::optional<qint64> unitPrice)
 bool OpenSale::showInStock(const QString& name) {
     const bool isName = std::ranges::any_of(name, [](QChar each) { return each.isLetter(); });
     const StockToSell& stock = providers_.read(stockInHandProvider);
-    if (!isName || articlesMatching(name, {}, stock.articles).empty()) return false;
+    const bool mayStillCome = (stock.depot == 0 || stock.hasMore) && !cleanSerialNumber(name);
+    if (!isName || (!mayStillCome && articlesMatching(name, {}, stock.articles).empty())) return false;
     stockSearch.setText(name.trimmed());
     stockSearch.focus();
     rebuild();

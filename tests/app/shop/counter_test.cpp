@@ -114,6 +114,16 @@ TEST(Counter, TheKeyboardAloneSells) {
     EXPECT_EQ(app.sold(), 1);
 }
 
+TEST(Counter, AnArticleIsNamedBeforeTheStockIsThere) {
+    ShopApp app{logins::owner};
+    app.service.holdBack("GET /stocks/31/articles");
+    app.open("/comptoir");
+    app.type("IMEI du téléphone vendu", "cable usb");
+    app.press("Return, Return");
+    app.service.letGo();
+    EXPECT_TRUE(app.shows("Encaisser · 2 000 F"));
+}
+
 TEST(Counter, ABasketIsMixedPricedDiscountedAndPaidInPart) {
     CounterApp app;
     for (int i = 0; i < 2; ++i) app.scan(app.phones("Oriva 12")[i].imei);  // a gun doesn't wait for the service
