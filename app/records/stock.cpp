@@ -132,6 +132,7 @@ TacRecognition readTacRecognition(const Json& data) {
     TacRecognition read;
     read.marque = readValue<QString>(jsonAt(data, "marque"), "nom");
     read.modele = readValue<QString>(data, "modele");
+    if (read.modele && read.modele->isEmpty()) read.modele.reset();
     read.couleurs = coloursIn(jsonAt(data, "couleurs"));
     for (const Json& row : objectsIn(jsonAt(data, "variantes"))) {
         auto variant =

@@ -24,8 +24,6 @@ QString storageLabel(const ProduitModel& variant) {
     return labelOf({*variant.stockage, variant.uniteStockage.value_or("Go")});
 }
 
-bool hasModel(const TacRecognition& known) { return known.modele && !known.modele->isEmpty(); }
-
 Task<QString> notRefused() { co_return QString{}; }
 
 }  // namespace
@@ -89,7 +87,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
     }
 
     void settleWithoutChoice() {
-        if (!known_ || !hasModel(*known_)) return;
+        if (!known_ || !known_->modele) return;
         if (known_->variantes.size() == 1) return choose(known_->variantes.front());
         if (known_->variantes.empty() && known_->capacites.empty()) start(add({}));
     }
@@ -150,7 +148,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
             known_.reset();
             setMessages(validateImeiOrSerial(*asked_), {});
         }
-        const bool namesNoModel = !known_ || !hasModel(*known_);  // no serial number does
+        const bool namesNoModel = !known_ || !known_->modele;  // no serial number does
         if (!refusal_.isEmpty()) return;
         isAnswered() && namesNoModel ? leadToModel() : callSafely(view().goOn);
     }
@@ -164,16 +162,16 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
                                            .onSubmitted = [this] { submit(); },
                                            .goOn = view().goOn};
         const Theme& theme = themeOf(context);
-        const View below = isBusy_             ? Row{.gap = gap8,
-                                                     .children = {Spinner{16, theme.mutedText},
-                                                                  Text{"Recherche du modèle…", {.color = theme.mutedText}}}}
-                           : !isAnswered()     ? View{}
-                           : !note_.isEmpty()  ? View{InfoNote{.text = note_}}
-                           : !known_           ? View{}
-                           : hasModel(*known_) ? recognised()
-                                               : View{InfoNote{.text = "Numéro inconnu de Tolvi pour l’instant : "
-                                                                       "choisissez le modèle ci-dessous, il sera "
-                                                                       "reconnu la prochaine fois."}};
+        const View below = isBusy_            ? Row{.gap = gap8,
+                                                    .children = {Spinner{16, theme.mutedText},
+                                                                 Text{"Recherche du modèle…", {.color = theme.mutedText}}}}
+                           : !isAnswered()    ? View{}
+                           : !note_.isEmpty() ? View{InfoNote{.text = note_}}
+                           : !known_          ? View{}
+                           : known_->modele   ? recognised()
+                                              : View{InfoNote{.text = "Numéro inconnu de Tolvi pour l’instant : "
+                                                                      "choisissez le modèle ci-dessous, il sera "
+                                                                      "reconnu la prochaine fois."}};
         return Column{.gap = gap12, .children = {field, below ? View{LiveRegion{below}} : View{}}};
     }
 

@@ -174,7 +174,7 @@ Task<TacRecognition> recogniseModel(Providers providers, QString imei) {
     try {  // a model that the catalogue lacked may have been added since
         co_return readTacRecognition(co_await askForModel(providers, known, imei));
     } catch (const ApiException&) {
-        if (kept.modele.value_or(QString{}).isEmpty()) throw;
+        if (!kept.modele) throw;
     }
     co_return kept;
 }
@@ -187,6 +187,6 @@ Task<std::optional<TacRecognition>> modelBehind(Providers providers, QString num
         known = co_await withTimeout(patience, recogniseModel(providers, number));
     } catch (const std::exception&) {
     }
-    if (known && known->modele.value_or(QString{}).isEmpty()) known.reset();
+    if (known && !known->modele) known.reset();
     co_return known;
 }
