@@ -93,9 +93,7 @@ struct Touched {
 };
 std::vector<Touched> touched;  // by what is typed now
 
-bool isEnd(const QKeyEvent& key) {
-    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.key() == Qt::Key_Tab;
-}
+bool isEnd(const QKeyEvent& key) { return isEnter(key) || key.key() == Qt::Key_Tab; }
 
 // Password managers type as fast as a gun.
 bool isText(const QString& typed) {

@@ -80,8 +80,7 @@ public:
         if (key && isRestOfForgotten(*key)) return keys_.emplace_back(event.clone()), forget(), true;
         if (answered_ && answered_ == questionIn(dialogInFront())) return false;
         if (key && key->key() == Qt::Key_Escape && !waits_.empty()) return callOff();
-        const bool isEnter = key && (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter);
-        if (isEnter && isSaveOnly() && keys_.empty()) return true;  // pressed again out of impatience
+        if (key && isEnter(*key) && isSaveOnly() && keys_.empty()) return true;  // pressed again out of impatience
         const bool isHolding = event.type() != QEvent::KeyRelease && !waits_.empty();
         if (!isHolding && keys_.empty()) return false;
         keys_.emplace_back(event.clone());

@@ -14,6 +14,7 @@
 #include "engine/views/spoken.h"
 #include "engine/views/surface.h"
 #include "engine/views/tab_stops.h"
+#include "engine/views/typed_run.h"
 
 namespace {
 
@@ -330,7 +331,7 @@ void Stage::resizeEvent(QResizeEvent*) {
 // Held down, Enter and Escape do nothing more. Enter may have taken away the button that it was pressed on, as that of
 // a line in a form: pressed again, it isn't for the form, but leads to what is nearest, as Tab does.
 void Stage::keyPressEvent(QKeyEvent* event) {
-    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    const bool isEnter = ::isEnter(*event);
     if ((isEnter || event->key() == Qt::Key_Escape) && event->isAutoRepeat()) return;
     if (isEnter && hasFocus() && !lastFocus_.widget && lastFocus_.wasButton) {
         const Part* area = focusScope(*root_);

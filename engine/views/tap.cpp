@@ -87,7 +87,7 @@ protected:
     }
     void keyPressEvent(QKeyEvent* event) override {
         if (!hasFocus()) return event->ignore();  // a field within had no use for it
-        const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+        const bool isEnter = ::isEnter(*event);
         if ((isEnter || event->key() == Qt::Key_Escape) && event->isAutoRepeat()) return;
         if (isEnter && !typed_.text.isEmpty()) return;  // what was typed comes first
         if (isTypedOn(*event) || (isEnter && isMade && isTakenAbove(event->keyCombination()))) return;

@@ -16,6 +16,7 @@
 
 #include "engine/views/surface.h"
 #include "engine/views/text_shaping.h"
+#include "engine/views/typed_run.h"
 
 void TextEditor::attach(std::shared_ptr<TextValue> value) {
     value_ = std::move(value);
@@ -247,10 +248,10 @@ private:
     }
 
     bool takeKey(QKeyEvent& event) {
-        const bool isEnter = event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
         if (event.matches(QKeySequence::Undo)) return undoEdit(), true;
         if (event.matches(QKeySequence::Redo)) return redoEdit(), true;
-        if (isEnter && !(event.modifiers() & Qt::ShiftModifier) && owner_.takesEnter(event.isAutoRepeat())) return true;
+        const bool isSubmitted = isEnter(event) && !(event.modifiers() & Qt::ShiftModifier);
+        if (isSubmitted && owner_.takesEnter(event.isAutoRepeat())) return true;
         if (usesKey(event.key())) return false;
         event.ignore();  // a part above may use it
         return true;

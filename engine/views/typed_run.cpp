@@ -39,5 +39,7 @@ bool isShift(const QKeyEvent& key) {
     return (key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_ScrollLock) || key.key() == Qt::Key_AltGr;
 }
 
+bool isEnter(const QKeyEvent& key) { return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter; }
+
 // A screen reader hands keys on without the time at which they were pressed.
 qint64 timeOf(const QKeyEvent& key) { return key.timestamp() ? qint64(key.timestamp()) : qint64(uptime()); }

@@ -23,5 +23,6 @@ bool isGunAwaited();
 void typeIn(QWidget& field, const QString& letters);  // that were typed elsewhere, before any key that still waits
 
 bool isLetter(const QKeyEvent& key);
+bool isEnter(const QKeyEvent& key);  // either of them
 bool isShift(const QKeyEvent& key);  // or another that only changes what is pressed with it
 qint64 timeOf(const QKeyEvent& key);

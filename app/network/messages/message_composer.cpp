@@ -93,7 +93,7 @@ class EmojiPanel::State final : public ViewState<EmojiPanel> {
         Stage& stage = context().part()->stage();
         const QWidget* now = stage.focusWidget();
         const bool isOnButton = now && context().part()->holds(*now);
-        const bool isPress = key.key() == Qt::Key_Space || key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+        const bool isPress = key.key() == Qt::Key_Space || isEnter(key);
         const bool isForField = isPress ? !isOnButton : isLetter(key) || key.key() == Qt::Key_Backspace;
         if (!isForField) return false;
         closeOverlay(context());

@@ -9,6 +9,7 @@
 #include "app/shop/services/clients.h"
 #include "app/shop/services/suppliers.h"
 #include "engine/channels/channel_names.h"
+#include "engine/views/typed_run.h"
 
 namespace {
 
@@ -116,9 +117,8 @@ class SupplierNameField::State final : public ViewState<SupplierNameField> {
     // Enter takes the only supplier whose name goes on with the words that were typed, instead of noting a second one.
     bool completes(const QKeyEvent& key) {
         const auto& names = providers().read(stockSupplierNamesProvider);
-        const bool isEnter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
         const QString typed = searchForm(view().name.trimmed());
-        if (!isEnter || typed.isEmpty() || !names.hasData()) return false;
+        if (!isEnter(key) || typed.isEmpty() || !names.hasData()) return false;
         QStringList meant;
         for (const QString& name : *names)
             if ((searchForm(name) + ' ').startsWith(typed + ' ')) meant += name;
