@@ -485,6 +485,8 @@ const Provider<ApiClient> apiClientProvider{[](Ref& ref) {
 const Provider<int> shopDataRevisionProvider{countedChanges}, goodsRevisionProvider{countedChanges},
     hourProvider{countedChanges};
 
+const Provider<std::optional<DateTime>> restingSinceProvider{[](Ref&) { return std::optional<DateTime>{}; }};
+
 const Provider<std::optional<DateTime>> oldDataProvider{[](Ref& ref) {
     constexpr double untilAskedAgain = 150'000;  // what isn't by then is no longer shown
     ref.watch(openPagesProvider);
@@ -493,7 +495,8 @@ const Provider<std::optional<DateTime>> oldDataProvider{[](Ref& ref) {
     for (const auto& each : ref.watch(answeredProvider).old)
         if (each.page == page && uptime() - each.given < untilAskedAgain && (!oldest || each.date.isBefore(*oldest)))
             oldest = each.date;
-    return oldest;
+    const auto& resting = ref.watch(restingSinceProvider);
+    return resting && (!oldest || resting->isBefore(*oldest)) ? resting : oldest;
 }};
 
 void loadOldDataAgain(const Providers& providers) {

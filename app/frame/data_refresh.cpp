@@ -46,13 +46,17 @@ class DataRefresh::State final : public ViewState<DataRefresh> {
         refreshOldData();
         refreshEveryMinute();  // from now on
     }
-    // A program that is left alone burdens nobody's line.
+    // A program that is left alone burdens nobody's line. Whoever only looks at it then is told from when its data are.
     void refreshUnlessLeftAlone() {
         constexpr double leftAlone = 5 * 60'000;
         const bool isAway = providers().read(offlineStateProvider).isOffline;
-        if (!isAway && uptime() - lastInput_ < leftAlone) refreshOldData();
+        if (isAway) return;
+        if (uptime() - lastInput_ < leftAlone) return refreshOldData();
+        providers().set(restingSinceProvider, std::optional{refreshed_});
     }
     void refreshOldData() {
+        refreshed_ = now();
+        providers().set(restingSinceProvider, std::optional<DateTime>{});
         providers().set(hourProvider, int(uptime() / 3'600'000));
         refreshAroundReader(providers());
     }
@@ -87,6 +91,7 @@ class DataRefresh::State final : public ViewState<DataRefresh> {
     static constexpr Millis shortest = 2s, longestWhileAway = 8s, longest = 1min;
     const InputWatch input_{[this](const QEvent&) { noteInput(); }};
     double lastInput_ = uptime();
+    DateTime refreshed_ = now();
     Subscription line_, answers_, day_;
     Millis checkInterval_ = shortest;
     Timer nextCheck_, calm_, everyMinute_;

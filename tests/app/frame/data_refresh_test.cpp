@@ -67,6 +67,9 @@ TEST(DataRefresh, WhoeverLooksAtAPageSeesWhatOthersDoUntilTheProgramIsLeftAlone)
     app.service.forgetRequests();
     app.pass(10min);
     EXPECT_EQ(app.service.countRequests("GET /clients"), 0);
+    EXPECT_TRUE(app.shows("Données de…")) << "whoever only looks at it takes them for no newer than they are";
+    app.hover("Awa Diop");
+    EXPECT_TRUE(app.hides("Données de…"));
 }
 
 TEST(DataRefresh, WhoeverReadsFarDownAListKeepsThePlace) {
