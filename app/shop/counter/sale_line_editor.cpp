@@ -27,7 +27,10 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         const LineToEdit& edit = view().edit;
         number_.setText(edit.number);
         price_.setNumber(edit.unitPrice);
-        if (!edit.number.isEmpty()) afterFrame([this] { giveFocus(*modelField_); });  // what is still to be told
+        if (isSerialNumber(edit.number))
+            afterFrame([this] { giveFocus(*modelField_); });  // what is still to be told
+        else if (!edit.number.isEmpty())
+            goOn();  // the model comes by itself
         if (!edit.line) return;
         const BasketLine& line = *edit.line;
         model_.set(line.product);
@@ -51,12 +54,13 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
 
     void modelChosen() {
         const qint64 usual = usualPrices(providers()).value(model_->id);
-        if (price_.text().isEmpty() && !isOffStock_ && usual > 0) price_.setNumber(usual);
+        if (price_.text().isEmpty() && !isOffStock_ && usual > 0) price_.setNumber(usual), price_.selectAll();
         const QString number = scannedDeviceNumber(number_.text());
         if (isTracked() && validateImeiOrSerial(number).isEmpty()) addNumber();
         rebuild();
     }
 
+    void goOn() { (needsPrice() ? price_ : quantity_).focus(); }
     void askPrice() {
         if (price_.text().isEmpty() && needsPrice()) price_.focus();
     }
@@ -204,7 +208,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         return ItemPickerField{.number = number_,
                                .model = model_,
                                .takesFocus = view().edit.number.isEmpty(),
-                               .goOn = [this] { (needsPrice() ? price_ : quantity_).focus(); },
+                               .goOn = [this] { goOn(); },
                                .onSkipped = [this] { submit(); }};
     }
 
@@ -241,7 +245,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
             ImeiSerialField{.label = "Numéro de l’appareil",
                             .control = number_,
                             .kind = code(),
-                            .takesFocus = (isNew() || isIncomplete()) && !price_.text().isEmpty(),
+                            .takesFocus = isIncomplete() && !price_.text().isEmpty(),
                             .onScanned = [this](const QString&) { addNumber(); },
                             .onSubmitted = [this] { number_.text().isEmpty() ? submit() : void(addNumber()); }};
         const View add =
