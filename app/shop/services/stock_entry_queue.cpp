@@ -80,6 +80,14 @@ const Loader<std::vector<PendingStockEntry>> pendingEntriesProvider{[](Ref ref) 
     co_return entries;
 }};
 
+Task<bool> isInPendingEntry(Providers providers, QString deviceNumber) {
+    const PendingStockEntries entries = co_await providers.load(pendingEntriesProvider);
+    for (const PendingStockEntry& entry : entries)
+        for (const Json& device : jsonAt(entry.body, "imeis"))
+            if (jsonText(jsonAt(device, "numero")) == deviceNumber) co_return true;
+    co_return false;
+}
+
 Task<bool> repairPendingEntries(Providers providers) {
     const Queue queue = providers.read(queueProvider);
     co_return co_await offLoop<bool>([queue] { return queue->file.repair(); }, &queue->thread);

@@ -17,6 +17,8 @@ Task<QString> keepEntry(Providers providers, EntreeNonEnvoyee unsent, QString la
 // colleagues have typed.
 extern const Loader<std::vector<PendingStockEntry>> pendingEntriesProvider;
 
+Task<bool> isInPendingEntry(Providers providers, QString deviceNumber);
+
 // True when the file was damaged, and some may be lost. It is kept on this computer, beside a new one.
 Task<bool> repairPendingEntries(Providers providers);
 

@@ -133,7 +133,9 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     // While the entry is being saved the service judges its numbers by itself, and they may be in stock by now.
     Task<void> checkNumber(DeviceRow row, QString number) {
         const auto isWanted = [=, this] { return isShown() && !form_.isSaving() && row->cleanNumber() == number; };
-        const QString refusal = co_await imeiIntakeBlocker(providers(), number, isWanted);
+        QString refusal = "Déjà saisi : son entrée attend d’être envoyée.";
+        if (!co_await isInPendingEntry(providers(), number))
+            refusal = co_await imeiIntakeBlocker(providers(), number, isWanted);
         if (refusal.isEmpty() || !isWanted()) co_return;
         row->checkRefusal = refusal;
         judgeNumbers();

@@ -630,6 +630,9 @@ TEST(StockIntake, EntriesTypedWithoutAConnectionOrAServiceAreKept) {
         app.tap("Enregistrer 2 modèles");
         EXPECT_TRUE(app.shows("Enregistré sur l’ordinateur"));
         EXPECT_TRUE(app.shows("Tolvi termine l’envoi dès que la connexion le permet."));
+        app.openForm();
+        app.scan(app.newNumber("Kalyo K15", 1));
+        EXPECT_TRUE(app.shows("Déjà saisi : son entrée attend d’être envoyée."));
         app.service.behave();
         app.pass(clock, 60s);
         resultOf(sendPendingEntries(app.providers()));
