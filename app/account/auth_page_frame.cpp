@@ -141,7 +141,7 @@ View CentredPage::build(Context& context) const {
     std::vector<View> all{headingOf(*this, themeOf(context))};
     all.insert(all.end(), children.begin(), children.end());
     return Measured{[all, foot = foot](Context& context, QSizeF room) -> View {
-        const double gap = room.height() < 420 ? gap8 : room.height() < 640 ? gap16 : gap24;
+        const double gap = room.height() < 460 ? gap8 : room.height() < 640 ? gap16 : gap24;
         const auto centred = [](const Insets& padding, View child) -> View {
             return Column{.across = Across::Center,
                           .children = {Box{.width = pageWidth, .padding = padding, .child = std::move(child)}}};

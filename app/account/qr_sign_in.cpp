@@ -9,7 +9,6 @@
 namespace {
 
 constexpr Millis pollPeriod = 2s;
-constexpr double cardSize = 232;
 
 // Every square is a whole number of pixels wide, since the code would blur otherwise.
 void paintCode(QPainter& painter, const QRectF& bounds, const QImage& code) {
@@ -24,11 +23,11 @@ void paintCode(QPainter& painter, const QRectF& bounds, const QImage& code) {
 }
 
 // A text as a QR code: black, for a white ground.
-View qrCode(const QString& text) {
+View qrCode(const QString& text, double size) {
     const QImage code = qrSquares(text.toUtf8());
     return Spoken{
         .label = "Code QR de connexion",
-        .child = Painted{.size = {cardSize, cardSize},
+        .child = Painted{.size = {size, size},
                          .paint = [code](QPainter& painter, const QRectF& bounds) { paintCode(painter, bounds, code); },
                          .inputs = {text}}};
 }
@@ -96,12 +95,12 @@ class QrSignInPanel::State final : public ViewState<QrSignInPanel> {
         }
     }
 
-    View code() {
+    View code(double size) {
         if (!error_.isEmpty())
             return AppButton{
                 .label = "Réessayer", .look = ButtonLook::Outline, .onTap = [this] { start(showNewCode()); }};
         if (ticket_.isEmpty()) return Spinner{24};
-        return qrCode(signInCodePrefix + ticket_);
+        return qrCode(signInCodePrefix + ticket_, size);
     }
 
     View message(const Theme& theme) const {
@@ -115,13 +114,14 @@ class QrSignInPanel::State final : public ViewState<QrSignInPanel> {
     View build(Context& context) override {
         const Theme& theme = themeOf(context);
         const double gap = context.find<PageGap>().height;
+        const double cardSize = gap < gap16 ? 160 : 232;  // the way to sign in by number is to be in sight, too
         const Theme& onPaper = chooseTheme(false, true);  // phones read only dark squares on a light ground
         const View card = withTheme(onPaper, Box{.width = cardSize,
                                                  .height = cardSize,
                                                  .fill = QColor{Qt::white},
                                                  .border = {onPaper.border},
                                                  .radius = theme.cardRadius,
-                                                 .child = Aligned{.child = code()}});
+                                                 .child = Aligned{.child = code(cardSize)}});
         const View steps = Column{
             .gap = gap / 2,
             .across = Across::Start,
