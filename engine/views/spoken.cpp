@@ -33,6 +33,12 @@ std::span<Part* const> readableChildren(const Part& part) {
     return children;
 }
 
+bool isRead(const Part& part) {
+    for (const Part *each = &part, *parent = each->parent(); parent; each = parent, parent = each->parent())
+        if (std::ranges::count(readableChildren(*parent), each) == 0) return false;
+    return true;
+}
+
 void collectSpoken(const Part& part, std::vector<Part*>& found) {
     for (Part* child : readableChildren(part)) {
         if (isHidden(*child)) continue;
@@ -365,7 +371,7 @@ class LiveRegion::State final : public ViewState<LiveRegion> {
     void sayWhenThere() {
         afterFrame([this] {
             const QString text = spokenName(*context().part());
-            if (std::exchange(said_, text) != text) announce(context(), text);
+            if (std::exchange(said_, text) != text && isRead(*context().part())) announce(context(), text);
         });
     }
     View build(Context&) override { return view().child; }

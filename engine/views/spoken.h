@@ -33,7 +33,8 @@ void speakToScreenReaders();
 // Has screen readers say the text at once, wherever they are.
 void announce(const Context& from, const QString& text);
 
-// For content that appears while the focus is elsewhere. Its texts are announced when it appears, and when they change.
+// For content that appears while the focus is elsewhere. Its texts are announced when it appears, and when they change,
+// unless a dialog lies over it.
 struct LiveRegion {
     View child;
     class State;

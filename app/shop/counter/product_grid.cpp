@@ -10,6 +10,7 @@
 #include "app/shop/counter/basket_line_card.h"
 #include "app/shop/counter/stock_in_sight.h"
 #include "app/shop/counter/trade_in.h"
+#include "engine/views/spoken.h"
 #include "engine/views/tab_stops.h"
 
 namespace {
@@ -187,8 +188,8 @@ class ProductGrid::State : public ViewState<ProductGrid> {
         const View head = Column{.gap = isLow ? gap8 : gap12, .children = {search, filters}};
         const StickyHeader articlesBelowHead{part(head, gap8, gap12, themeOf(context).background),
                                              part(found, 0, gap16)};
-        const View all = Column{
-            .children = {Landmark{title_, part(isLow ? otherDepotNote() : header(), 0, gap4)}, articlesBelowHead}};
+        const View all =
+            Column{.children = {Landmark{title_, part(isLow ? lowHeader() : header(), 0, gap4)}, articlesBelowHead}};
         return Box{.padding = {-gap4, 0, -besideTiles, 0}, .child = Scroll{.control = scroll_, .child = all}};
     }
 
@@ -209,9 +210,11 @@ class ProductGrid::State : public ViewState<ProductGrid> {
         const QString depot = otherDepot(context());
         return depot.isEmpty() ? depot : "Vous voyez le dépôt « " + depot + " ».";
     }
-    View otherDepotNote() {
+    // A low window shows the page's name in its bar alone. Screen readers say it as the page opens.
+    View lowHeader() {
         const QString note = depotNote();
-        return note.isEmpty() ? View{} : Text{note, {.color = themeOf(context()).mutedText}};
+        return Column{.children = {PageTitle{Spoken{.label = "Caisse", .child = Box{}}},
+                                   note.isEmpty() ? View{} : Text{note, {.color = themeOf(context()).mutedText}}}};
     }
 
     View header() {
