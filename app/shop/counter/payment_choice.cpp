@@ -74,12 +74,18 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
         if (!isBlocked()) closeOverlay(context(), choice());
     }
 
+    // All is to be in sight at once.
+    bool isWindowLow() {
+        const QWidget& window = context().part()->stage();
+        return window.height() < 600 && window.width() >= 640;
+    }
+
     View build(Context& context) override {
         *view().last = choice();  // however this is closed
         const std::function<void()> done = [this] { confirm(); };
         const FormSheet sheet{
             .title = "Encaissement",
-            .subtitle = "Sélectionnez le mode de paiement",
+            .subtitle = isWindowLow() ? "" : "Sélectionnez le mode de paiement",
             .fields = {Column{.gap = gap12, .children = {amount(themeOf(context)), methods(), amountField()}}},
             .actions = {
                 {.label = "Annuler", .look = ButtonLook::Outline, .onTap = [context] { closeOverlay(context); }},
@@ -111,8 +117,7 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
     }
 
     View methods() {
-        const QWidget& window = context().part()->stage();
-        const bool isLow = window.height() < 600 && window.width() >= 640;  // all are to be in sight above the amount
+        const bool isLow = isWindowLow();
         Grid methods{.columns = isLow ? 3 : 2, .gap = gap12, .rowGap = gap12};
         for (const ModePaiement each : membersOf<ModePaiement>())
             methods.children.push_back(

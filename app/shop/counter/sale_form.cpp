@@ -14,6 +14,7 @@
 #include "app/shop/counter/sale_lines.h"
 #include "app/shop/counter/scanned_imei_entry.h"
 #include "app/shop/counter/stock_aids.h"
+#include "engine/views/stage.h"
 
 namespace {
 
@@ -183,6 +184,7 @@ View saleFormPage(OpenSale& sale) {
     const Context& context = sale.context();
     const Theme& theme = themeOf(context);
     const bool isWide = isWideLayout(context), isCorrection = sale.isCorrection();
+    const bool isLow = context.part()->stage().height() < 600;  // the phones have the room
     const bool canRecord = !sale.draft().lines.empty() && !sale.isBusy();
     const QString amount =
         formatMoney(sale.draft().deal ? amountDueNow(sale.draft()) : saleFormTotals(sale.draft()).total());
@@ -209,7 +211,8 @@ View saleFormPage(OpenSale& sale) {
     const TitledSection page{.title = isCorrection ? "Modifier la vente" : "Nouvelle vente",
                              .subtitle = sale.isLookedFor() ? lostSaleIsLookedFor
                                          : isCorrection ? "Elle sera remplacée par une vente corrigée, à la même date."
-                                                        : "Le stock sort et la marge se calcule.",
+                                         : isLow ? ""
+                                                 : "Le stock sort et la marge se calcule.",
                              .actions = actions,
                              .body = lockedWhile(sale.isBusy(), body),
                              .bottom = bottom};
