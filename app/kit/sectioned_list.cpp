@@ -43,28 +43,21 @@ View sectionView(const ListSection& section, const Theme& theme) {
 View SectionedList::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const double side = theme.isTouch ? gap16 : margin;
-    const View searchRow =
-        !search && !searchAction
-            ? View{}
-            : Box{.padding = {side, gap12},
-                  .border = {theme.hairline, 1, Qt::BottomEdge},
-                  .child = Row{.gap = gap8, .children = {Expanded{search ? search : Box{}}, searchAction}}};
-
     Column content{.gap = gap12, .children = {header}};
     if (!state.error.isEmpty())
         content.children.push_back(loadFailure(state.error, onRetry));
     else if (state.isLoading)
         content.children.push_back(ListSkeleton{});
     else if (sections.empty())
-        content.children.push_back(isFiltered ? noMatchInList(onClearFilters) : empty);
+        content.children.push_back(empty);
     for (const ListSection& section : sections) content.children.push_back(sectionView(section, theme));
     if (!sections.empty()) content.children.push_back(footer);
 
-    const double above = searchRow || theme.isTouch ? gap16 : gap4;  // a page's head has its own gap
+    const double above = theme.isTouch ? gap16 : gap4;  // a page's head has its own gap
     const double below = margin + context.find<CoveredBelow>().height;
     const View list = Scroll{
         .onNearEnd = onNearEnd,
         .child = Box{.padding = {side, above, side, below},
                      .child = Row{.along = Along::Center, .children = {Box{.width = widestPage, .child = content}}}}};
-    return Box{.fill = theme.background, .child = Column{.children = {searchRow, Expanded{list}}}};
+    return Box{.fill = theme.background, .child = list};
 }

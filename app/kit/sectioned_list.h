@@ -12,13 +12,10 @@ struct ListSection {
 
 struct SectionedList {
     View header = {};
-    View search = {}, searchAction = {};  // above all of it, side by side
     LoadState state = {};
     std::function<void()> onRetry;
     std::vector<ListSection> sections;
     MessageState empty;
-    bool isFiltered = false;
-    std::function<void()> onClearFilters = {};
     std::function<void()> onNearEnd = {};
     View footer = {};  // below the last section
     View build(Context& context) const;

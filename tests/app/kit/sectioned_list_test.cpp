@@ -27,9 +27,6 @@ TEST(SectionedList, SaysWhyThereIsNothingBelowItsHeader) {
     list.state = {};
     app.show(inWindow(list));
     EXPECT_TRUE(app.shows("Rien encore"));
-    list.isFiltered = true;
-    app.show(inWindow(list));
-    EXPECT_TRUE(app.shows("Rien ne correspond"));
     EXPECT_TRUE(app.hides("C’est tout."));
 }
 
