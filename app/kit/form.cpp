@@ -154,8 +154,11 @@ bool FormState::postponesScan(const Context& page, std::function<void()> action)
     return pendingCount_ > 0;
 }
 
+// Scans that wait for their turn stay.
 void FormState::dropPostponed() {
-    if (!std::exchange(postponed_, {}).empty()) onChange_();
+    std::vector<Postponed> scans = postponed_;
+    std::erase_if(scans, [](const Postponed& each) { return each.next != nullptr; });
+    if (std::exchange(postponed_, scans).size() > scans.size()) onChange_();
 }
 
 void FormState::pendingEnded() {

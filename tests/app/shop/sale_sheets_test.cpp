@@ -64,6 +64,22 @@ TEST(SaleLine, PhonesScannedOnASlowLineAreAllThere) {
     EXPECT_EQ(app.line->imeis.size(), 3);
 }
 
+TEST(SaleLine, WhoeverCallsItOffKeepsThePhonesThatWait) {
+    LineApp app;
+    const server::Device first = app.device("en_stock");
+    server::Device& next = app.device("en_stock", 0, 1);
+    next.product = first.product;
+    app.openLine();
+    app.service.holdBack("GET /catalogue/depuis-imei");
+    app.scan(first.imei);
+    app.scan(next.imei);
+    app.tap("Ajouter");
+    app.press("Escape");  // not yet
+    app.service.letGo();
+    EXPECT_TRUE(app.shows("IMEI : 2 / 2"));
+    EXPECT_FALSE(app.line);
+}
+
 TEST(SaleLine, APhoneThatCannotBeSoldIsRefusedWithTheReason) {
     LineApp app;
     const QString listed = app.device("en_stock").imei, inSale = app.device("en_stock", 0, 1).imei;
