@@ -126,10 +126,15 @@ View actionsCell(const Context& page, const DetteModel& debt) {
     return Aligned{.x = 1, .child = Row{.gap = gap4, .children = {settle, others}}};
 }
 
+// Whose debt it is, or was.
+QString wayOf(const DetteModel& debt) {
+    if (debt.isReceivable()) return debt.isOpen() ? "Vous doit" : "Vous devait";
+    return debt.isOpen() ? "Vous lui devez" : "Vous lui deviez";
+}
+
 View debtsTable(const Context& page, const SharedRecords<DetteModel>& debts) {
     const auto who = [](const DetteModel& debt) {
-        const char* way = debt.isReceivable() ? "Vous doit" : "Vous lui devez";
-        return TableName{debt.tiers.value_or("Non précisé"), joinKnown({way, detailsOf(debt)})};
+        return TableName{debt.tiers.value_or("Non précisé"), joinKnown({wayOf(debt), detailsOf(debt)})};
     };
     const auto strong = [](const DetteModel&) { return TextStyle{.weight = 500}; };
     const auto actions = [page](const DetteModel& debt) { return actionsCell(page, debt); };
@@ -165,15 +170,14 @@ View debtRow(const Context& page, const DetteModel& debt) {
                                                    .look = ButtonLook::Outline,
                                                    .size = ButtonSize::Small,
                                                    .onTap = [page, debt] { start(recordPaymentFlow(page, debt)); }};
-    return RecordListRow{
-        .title = debt.tiers.value_or(debt.isReceivable() ? "Client" : "Fournisseur"),
-        .subtitle = joinKnown({(debt.isReceivable() ? "On vous doit" : "Vous devez") + due, detailsOf(debt)}),
-        .amount = formatMoney(debt.resteAPayer),
-        .amountColor = amountColor,
-        .badge = debt.statusLabel(),
-        .badgeColor = badgeColor,
-        .trailing = settle,
-        .onTap = [page, debt] { start(openDebtActions(page, debt)); }};
+    return RecordListRow{.title = debt.tiers.value_or(debt.isReceivable() ? "Client" : "Fournisseur"),
+                         .subtitle = joinKnown({wayOf(debt) + due, detailsOf(debt)}),
+                         .amount = formatMoney(debt.resteAPayer),
+                         .amountColor = amountColor,
+                         .badge = debt.statusLabel(),
+                         .badgeColor = badgeColor,
+                         .trailing = settle,
+                         .onTap = [page, debt] { start(openDebtActions(page, debt)); }};
 }
 
 // ---
