@@ -188,7 +188,7 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
         const bool isEmpty = draft().lines.empty();
         ScannedImeiEntry entry{&sale()};
         double gap = gap8, below = panelPadding;
-        if (view().isLow) entry.label = {}, gap = gap4, below = 0;
+        if (view().isLow) entry.label = {}, gap = gap4, below = gap4;
         const View top = Column{.gap = gap,
                                 .children = {BasketHeader{&sale(), unitCount(draft().lines), sale().isBegun()},
                                              ClientBlock{&sale(), draft().client, sale().needsClient()}, entry}};

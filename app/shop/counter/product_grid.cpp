@@ -186,11 +186,13 @@ class ProductGrid::State : public ViewState<ProductGrid> {
         const View search =
             isLow ? View{Row{.gap = gap8, .children = {Expanded{field}, newStock(ButtonLook::Outline)}}} : field;
         const View head = Column{.gap = isLow ? gap8 : gap12, .children = {search, filters}};
-        const StickyHeader articlesBelowHead{part(head, gap8, gap12, themeOf(context).background),
+        const StickyHeader articlesBelowHead{part(head, isLow ? gap4 : gap8, gap12, themeOf(context).background),
                                              part(found, 0, gap16)};
         const View all =
-            Column{.children = {Landmark{title_, part(isLow ? lowHeader() : header(), 0, gap4)}, articlesBelowHead}};
-        return Box{.padding = {-gap4, 0, -besideTiles, 0}, .child = Scroll{.control = scroll_, .child = all}};
+            Column{.children = {Landmark{title_, part(isLow ? lowHeader() : header(), 0, isLow ? 0 : gap4)},
+                                articlesBelowHead}};
+        return Box{.padding = {-gap4, isLow ? -gap4 : 0.0, -besideTiles, 0},
+                   .child = Scroll{.control = scroll_, .child = all}};
     }
 
     Task<void> enterNewStock() {
