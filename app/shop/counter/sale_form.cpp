@@ -53,9 +53,11 @@ View devices(OpenSale& sale, bool isWide) {
     const View inStock = InStockModelPanel{.onPick = [&sale](const auto& article) { sale.pickFromStock(article); },
                                            .search = sale.stockSearch};
     const char* choose = "Choisir dans le stock";
+    const auto searchStock = [&sale](bool isOpen) { isOpen ? sale.stockSearch.focus() : void(); };
     devices.children.push_back(isWide ? View{DetailsSection{.closedLabel = choose,
                                                             .openLabel = choose,
                                                             .isOpen = !sale.stockSearch.text().isEmpty(),
+                                                            .onToggled = searchStock,
                                                             .child = StockToPickFrom{inStock}}}
                                       : inStock);
     devices.children.push_back(wayOn(isWide ? "Autre appareil" : "Scanner ou autre appareil", "plus", isWide, add));

@@ -33,7 +33,8 @@ qint64 sensible(qint64 price) { return price < 1 ? 0 : typedNumber(QString::numb
 // for those that have one of their own.
 void addUnit(BasketLines& lines, BasketLine unit, const UsualPrices& prices, auto takesIt) {
     giveUsualPrice(unit, prices);
-    const bool isUsual = unit.unitPrice == sensible(prices.value(unit.product.id));
+    const qint64 usual = sensible(prices.value(unit.product.id));
+    const bool isUsual = usual < 1 || unit.unitPrice == usual;  // or may be, while the stock is loaded
     const auto line = std::ranges::find_if(lines, [&](const BasketLine& line) {
         return line.product.id == unit.product.id && !line.offStock && takesIt(line) &&
                (line.unitPrice == unit.unitPrice || !unit.product.suiviImei || (isUsual && line.isPriceTyped));

@@ -100,6 +100,8 @@ TEST(Basket, ATypedPriceHoldsForTheNextPhonesButForThoseWithTheirOwn) {
     addScannedDevice(lines, {"B00000", phone, 195'000}, prices);
     addScannedDevice(lines, {"C00000", phone, 150'000}, prices);
     EXPECT_EQ(told(lines), "Oriva 12 x2 180000 [A B], Oriva 12 x1 150000 [C]");
+    addScannedDevice(lines, {"D00000", phone, 195'000}, {});
+    EXPECT_EQ(lines.front().quantity, 3) << "before the usual prices are known";
     lines = {{.product = phone, .isPriceTyped = true}};
     giveUsualPrice(lines.front(), prices);
     EXPECT_EQ(told(lines), "Oriva 12 x1 0 []") << "as it was typed";
