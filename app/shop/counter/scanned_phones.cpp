@@ -23,7 +23,7 @@ void ScannedPhones::add(QString text) {
         return refuse(text, {.number = text, .refusal = refusal});
     if (isInSale(number) || onTheirWay_.contains(number))
         return refuse(text, {.number = text, .refusal = "Ce téléphone est déjà dans la vente."});
-    last_ = lookUp(number, line, std::exchange(last_, std::nullopt));
+    start(lookUp(number, line));
 }
 
 // The sale goes on without a number that was refused already.
@@ -49,12 +49,12 @@ void ScannedPhones::sellOffStock() {
     sale_.addByHand(std::exchange(outcome_, {}).number);
 }
 
-Task<void> ScannedPhones::lookUp(QString number, quint64 line, std::optional<Task<void>> before) {
+Task<void> ScannedPhones::lookUp(QString number, quint64 line) {
     const auto sale = sale_.shared_from_this();  // kept until then
     const PendingInput phone = sale->form().pendingAddition();
     onTheirWay_ += number;
     Task<PhoneForSale> found = sale->findPhone(number);
-    if (before) co_await *before;
+    const Turn turn = co_await nextTurn(turns_);
     PhoneForSale known;
     Outcome outcome{.number = number};
     try {

@@ -2,6 +2,7 @@
 
 #include "app/kit/code_scan.h"
 #include "app/shop/services/imei.h"
+#include "engine/turns.h"
 
 class OpenSale;
 
@@ -26,13 +27,13 @@ public:
     void sellOffStock();
 
 private:
-    Task<void> lookUp(QString number, quint64 line, std::optional<Task<void>> before);
+    Task<void> lookUp(QString number, quint64 line);
     void refuse(const QString& text, Outcome why);
     void tell(Outcome outcome);
     bool isInSale(const QString& number) const;
 
     OpenSale& sale_;
     QStringList onTheirWay_;
-    std::optional<Task<void>> last_;
+    const std::shared_ptr<Turns> turns_ = std::make_shared<Turns>(1);
     Outcome outcome_;
 };
