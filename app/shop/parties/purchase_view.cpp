@@ -127,6 +127,15 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         const LigneAchat* last = lineWith(lastLine_);
         return last && isMissingNumbers(*last) ? last : firstToFill();
     }
+    // Nobody knows its model, but a serial number is a tablet's.
+    const LigneAchat* lineFor(const QString& number) {
+        const auto takesIt = [this, isSerial = !isValidImei(number)](const LigneAchat& line) {
+            return isMissingNumbers(line) && numbersOf(line.id).areSerial() == isSerial;
+        };
+        const LigneAchat* next = lineToFill();
+        const auto other = std::ranges::find_if(purchase_.articles, takesIt);
+        return (next && takesIt(*next)) || other == purchase_.articles.end() ? next : &*other;
+    }
     qint64 missingCount() {
         qint64 missing = 0;
         for (const LigneAchat& line : purchase_.articles)
@@ -153,7 +162,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
             const auto model = co_await modelBehind(providers(), code);
             if (!isShown()) co_return;
             scans_.removeFirst();
-            if (const LigneAchat* line = model ? lineOf(*model) : lineToFill()) {
+            if (const LigneAchat* line = model ? lineOf(*model) : lineFor(code)) {
                 const bool isSerial = numbersOf(line->id).areSerial();
                 const QString number = isSerial ? cleanSerialNumber(code).value_or(code) : scannedDeviceNumber(code);
                 refuse(number, add(*line, number));

@@ -275,12 +275,14 @@ TEST(Purchases, NumbersComeFromAPastedListToo) {
 TEST(Purchases, ATabletWithoutAnImeiComesInByItsSerialNumber) {
     PurchasesApp app;
     app.order();
-    app.latest().lines = {{app.shop().newId(), app.model("Kalyo Tab 8"), 1, 82'000}};
+    app.latest().lines = {{app.shop().newId(), app.model("Kalyo K15"), 1, 60'000},
+                          {app.shop().newId(), app.model("Kalyo Tab 8"), 1, 82'000}};
     noteShopDataChange(app.providers());
     EXPECT_TRUE(app.shows("Cette tablette a :"));
     app.tap("N° de série");
     app.scan("SR52W70ABCD");  // as barcodes have it, after an S
     EXPECT_TRUE(app.shows("1 / 1 n° de série"));
+    app.scan(newNumber(1));
     app.tap("Valider et entrer en stock");
     EXPECT_TRUE(app.shows("Achat validé : la marchandise est entrée en stock."));
     EXPECT_EQ(app.shop().devices.back().imei, "R52W70ABCD");
