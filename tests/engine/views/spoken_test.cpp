@@ -163,6 +163,30 @@ TEST(Spoken, WhatComesWhileTheFocusIsElsewhereIsSaid) {
     EXPECT_EQ(news(app), "Le client manque");
 }
 
+namespace {
+
+Task<void> ask(Context from) { co_await showOverlay<bool>(from, {.content = Text{"Vider le panier ?"}}); }
+
+struct AskButton {
+    View build(Context& context) const {
+        return Tap{.onTap = [context] { start(ask(context)); }, .child = Text{"Vider"}};
+    }
+};
+
+}  // namespace
+
+TEST(Spoken, WhatADialogCoversIsntSaid) {
+    const auto page = [](const char* note) {
+        return OverlayHost{Column{.children = {AskButton{}, LiveRegion{Text{note}}}}};
+    };
+    TestApp app{page("1 article")};
+    app.show(page("2 articles"));
+    EXPECT_EQ(news(app), "2 articles");
+    app.tap("Vider");
+    app.show(page("3 articles"));
+    EXPECT_EQ(news(app), "2 articles");
+}
+
 TEST(Spoken, APageThatComesIsCalledByItsTitle) {
     const auto page = [](quint64 key, const char* title) {
         const View back = Tap{.onTap = [] {}, .spokenLabel = "Retour", .child = Text{"<"}};
