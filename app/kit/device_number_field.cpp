@@ -60,8 +60,16 @@ struct BehindNumber {
     class State;
 };
 class BehindNumber::State final : public ViewState<BehindNumber> {
-    // A field that goes as soon as the model is known has led on by itself.
+    // A field that goes as soon as the model is known has led on by itself. What was typed comes before the next key.
+    void opened() override {
+        emptied_ = view().number.listen([this] {
+            if (!typing_.isRunning() || view().number.hasFocus()) return;
+            typing_.stop();
+            typeOn(std::exchange(typed_, {}));
+        });
+    }
     void closed() override {
+        emptied_ = {};
         if (typing_.isRunning()) ScreenCode::afterwards([typed = typed_] { typeOn(typed); });
     }
 
@@ -89,6 +97,7 @@ class BehindNumber::State final : public ViewState<BehindNumber> {
 
     TypedRun typed_;
     Timer typing_;
+    Subscription emptied_;
 };
 
 // The common part of both fields; `scanLabel` names their button.
