@@ -115,15 +115,19 @@ class SupplierNameField::State final : public ViewState<SupplierNameField> {
     void closed() override { typing_ = {}; }
 
     // Enter takes the only supplier whose name goes on with the words that were typed, instead of noting a second one.
-    bool completes(const QKeyEvent& key) {
-        const auto& names = providers().read(stockSupplierNamesProvider);
+    // The names may come after the hand has gone on.
+    Task<void> complete() {
+        const PendingInput whole = view().name.pendingLookUp();
         const QString typed = searchForm(view().name.trimmed());
-        if (!isEnter(key) || typed.isEmpty() || !names.hasData()) return false;
-        QStringList meant;
-        for (const QString& name : *names)
+        QStringList names, meant;
+        try {
+            names = co_await providers().load(stockSupplierNamesProvider);
+        } catch (const ApiException&) {  // then it stays as it was typed
+        }
+        for (const QString& name : names)
             if ((searchForm(name) + ' ').startsWith(typed + ' ')) meant += name;
-        if (meant.size() == 1) view().name.setText(meant.front());
-        return false;
+        const bool isSame = isShown() && !typed.isEmpty() && searchForm(view().name.trimmed()) == typed;
+        if (isSame && meant.size() == 1) view().name.setText(meant.front());
     }
 
     View build(Context& context) override {
@@ -133,9 +137,11 @@ class SupplierNameField::State final : public ViewState<SupplierNameField> {
                                              .help = "Facultatif. Pour savoir où vous avez acheté ces appareils.",
                                              .trailing = supplierContactButton(context, view().name),
                                              .onSubmitted = view().onSubmitted};
-        return Column{
-            .gap = gap8,
-            .children = {KeyWatch{[this](const QKeyEvent& key) { return completes(key); }, field}, known(context)}};
+        const auto completes = [this](const QKeyEvent& key) {
+            if (isEnter(key)) start(complete());
+            return false;
+        };
+        return Column{.gap = gap8, .children = {KeyWatch{completes, field}, known(context)}};
     }
 
     View known(Context& context) {
