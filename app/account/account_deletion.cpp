@@ -10,8 +10,7 @@ namespace {
 
 constexpr auto whatIsLost =
     "Votre nom, votre numéro, votre photo et vos accès sont effacés. Plus personne n’ouvre votre stock, vos ventes, "
-    "vos "
-    "factures, vos dettes ni vos clients.";
+    "vos factures, vos dettes ni vos clients.";
 
 struct AccountDeletion {
     std::optional<QString> identityProvider;  // known for accounts without a secret code

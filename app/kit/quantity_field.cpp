@@ -26,6 +26,6 @@ Task<bool> isQuantityMeant(Context page, FormNumber quantity) {
                             .isDestructive = true,  // the Enter of a gun is no answer
                             .refusalLabel = "Corriger"};
     const bool isMeant = co_await showConfirmDialog(page, question);
-    if (!isMeant && page.isShown()) quantity.selectAll(), quantity.focus();
+    if (!isMeant && page.isShown()) askAnew(quantity);
     co_return isMeant;
 }

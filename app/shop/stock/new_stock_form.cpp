@@ -115,7 +115,7 @@ class NewStockForm::State final : public ViewState<NewStockForm> {
     }
 
     View shown(const Line& line) {
-        const auto askQuantity = [line] { line->quantity.selectAll(), line->quantity.focus(); };
+        const auto askQuantity = [line] { askAnew(line->quantity); };
         const View model =
             Landmark{line->place, ModelPickerField{.model = line->model, .addsModels = true, .goOn = askQuantity}};
         const View quantity = QuantityField{

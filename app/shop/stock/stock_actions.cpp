@@ -3,6 +3,7 @@
 #include "app/core/openers.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/screen.h"
+#include "app/kit/text_fields.h"
 #include "app/shop/services/basket_lines.h"
 #include "app/shop/stock/intake_form.h"
 #include "app/shop/stock/stock_detail_views.h"
@@ -46,7 +47,7 @@ Task<bool> mayReplaceCount(Context from, std::vector<qint64> known, qint64 now, 
         .isDestructive = true,  // an Enter that was pressed once too often is no answer
         .refusalLabel = "Corriger"};
     const bool isSure = co_await showConfirmDialog(from, question);
-    if (!isSure && from.isShown()) typed.selectAll(), typed.focus();
+    if (!isSure && from.isShown()) askAnew(typed);
     co_return isSure;
 }
 
