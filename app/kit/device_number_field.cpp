@@ -8,6 +8,7 @@
 #include "app/kit/code_scan.h"
 #include "app/kit/input_filters.h"
 #include "app/kit/text_fields.h"
+#include "engine/views/stage.h"
 #include "engine/views/tab_stops.h"
 #include "engine/views/typed_run.h"
 
@@ -61,22 +62,18 @@ struct BehindNumber {
 };
 class BehindNumber::State final : public ViewState<BehindNumber> {
     // A field that goes as soon as the model is known has led on by itself. What was typed comes before the next key.
-    void opened() override {
-        emptied_ = view().number.listen([this] {
-            if (!typing_.isRunning() || view().number.hasFocus()) return;
-            typing_.stop();
-            typeOn(std::exchange(typed_, {}));
-        });
-    }
     void closed() override {
-        emptied_ = {};
-        if (typing_.isRunning()) ScreenCode::afterwards([typed = typed_] { typeOn(typed); });
+        const Part* next = QApplication::focusWidget() ? partShowing(*QApplication::focusWidget()) : nullptr;
+        if (typing_.isRunning() && next) next->stage().afterFrame([typed = typed_] { typeOn(typed); });
     }
 
     bool takesKey(const QKeyEvent& key) {
+        if (!isLetter(key)) return false;
+        const qint64 pause = timeOf(key) - std::exchange(lastAt_, timeOf(key));
         const TextValue& number = view().number.value();
         const bool isBehind = number.caret == number.text.size() && !number.hasSelection();
-        if (!view().goOn || !isLetter(key) || !isBehind || !isValidImei(number.text)) return false;
+        if (!view().goOn || !isBehind || !isValidImei(number.text)) return false;
+        if (typed_.text.isEmpty() && pause <= TypedRun::pace) return true;  // the gun's
         typed_.add(key);
         typing_ = whenGunIsDone([this] { goOn(std::exchange(typed_, {})); });
         return true;
@@ -96,8 +93,8 @@ class BehindNumber::State final : public ViewState<BehindNumber> {
     }
 
     TypedRun typed_;
+    qint64 lastAt_ = 0;
     Timer typing_;
-    Subscription emptied_;
 };
 
 // The common part of both fields; `scanLabel` names their button.
