@@ -7,6 +7,7 @@
 #include "app/core/my_shops.h"
 #include "app/core/openers.h"
 #include "app/core/outside_links.h"
+#include "app/core/phone_numbers.h"
 #include "app/core/platform_services.h"
 #include "app/core/preferences.h"
 #include "app/frame/frame_parts.h"
@@ -127,11 +128,12 @@ View profileHeader(const Context& context, const UtilisateurModel& user) {
                    {.label = "Partager", .look = ButtonLook::Secondary, .icon = "share-2", .onTap = [context, user] {
                         start(shareProfile(context, user));
                     }}});
-    const View texts = Column{
-        .gap = gap4,
-        .across = Across::Center,
-        .children = {portrait(context, user), name, Text{user.telephone, muted}, town.isEmpty() ? View{} : address,
-                     about.isEmpty() ? View{} : Text{about, {.maxLines = 3, .align = TextAlign::Center}}}};
+    const View texts =
+        Column{.gap = gap4,
+               .across = Across::Center,
+               .children = {portrait(context, user), name, Text{formatPhone(user.telephone), muted},
+                            town.isEmpty() ? View{} : address,
+                            about.isEmpty() ? View{} : Text{about, {.maxLines = 3, .align = TextAlign::Center}}}};
     return Column{.gap = gap16, .children = {texts, buttons}};
 }
 

@@ -1,5 +1,6 @@
 #include "app/account/pages.h"
 #include "app/account/services/team.h"
+#include "app/core/phone_numbers.h"
 #include "app/kit/choice_field.h"
 #include "app/kit/code_entry.h"
 #include "app/kit/form_sheet.h"
@@ -122,7 +123,8 @@ Task<void> showCodeOf(Context from, QString phone, QString code) {
     const View number =
         Row{.gap = gap4,
             .along = Along::Center,
-            .children = {Text{"Téléphone"}, Text{phone, {.weight = 700, .maxLines = 1, .equalFigures = true}}}};
+            .children = {Text{"Téléphone"},
+                         Text{formatPhone(phone), {.weight = 700, .maxLines = 1, .equalFigures = true}}}};
     co_await showCodeToNote(
         from,
         {.title = "Compte créé",

@@ -49,7 +49,7 @@ class RegistrationScreen::State final : public ViewState<RegistrationScreen> {
         const QString phone = session ? session->utilisateur.telephone : typed.phone;
         if (normalizePhoneDigits(phone) == normalizePhoneDigits(typed.phone)) return;
         showToast(around,
-                  {.title = "Votre compte a le numéro " + phone + ".",
+                  {.title = "Votre compte a le numéro " + formatPhone(phone) + ".",
                    .description = "Il était déjà créé quand vous l’avez corrigé : changez-le dans votre profil.",
                    .isFailure = true,
                    .time = 15s});

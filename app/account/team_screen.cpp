@@ -1,6 +1,7 @@
 #include "app/account/pages.h"
 #include "app/account/services/team.h"
 #include "app/core/my_shops.h"
+#include "app/core/phone_numbers.h"
 #include "app/kit/avatars.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/loading_effects.h"
@@ -78,8 +79,8 @@ class MemberCard::State : public ViewState<MemberCard> {
         const QStringList areas = areasOf(member, team);
         const TextStyle phoneStyle{
             .size = theme.text.small, .color = theme.mutedText, .maxLines = 1, .equalFigures = true};
-        const View who =
-            Column{.children = {Text{member.nom, {.weight = 600, .maxLines = 2}}, Text{member.telephone, phoneStyle}}};
+        const View who = Column{.children = {Text{member.nom, {.weight = 600, .maxLines = 2}},
+                                             Text{formatPhone(member.telephone), phoneStyle}}};
         const AppBadge rank{.label = rankOf(member),
                             .variant = member.proprietaire ? BadgeVariant::Primaire : BadgeVariant::Contour};
         const View head = Row{
@@ -91,7 +92,8 @@ class MemberCard::State : public ViewState<MemberCard> {
         const QString access = areas.isEmpty() ? "aucun accès" : areas.join(", ");
         return BorderedCard{
             .onTap = actionIf(theme.isTouch && isReady(), [this] { start(edit()); }),
-            .spokenLabel = QStringList{"Modifier " + member.nom, rankOf(member), member.telephone, access}.join(", "),
+            .spokenLabel =
+                QStringList{"Modifier " + member.nom, rankOf(member), formatPhone(member.telephone), access}.join(", "),
             .child = Column{.gap = gap12, .children = {head, below}}};
     }
 

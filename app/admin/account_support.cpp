@@ -1,6 +1,7 @@
 #include "app/admin/console_parts.h"
 #include "app/admin/pages.h"
 #include "app/admin/services/accounts.h"
+#include "app/core/phone_numbers.h"
 #include "app/kit/avatars.h"
 #include "app/kit/code_entry.h"
 #include "app/kit/confirm_dialog.h"
@@ -23,7 +24,7 @@ View identity(const Context& context, const AccountFile& file) {
     return Column{.gap = gap12,
                   .children = {SubjectCard{.leading = InitialsAvatar{.name = file.nom},
                                            .title = file.nom,
-                                           .facts = {file.telephone, file.email, file.ville},
+                                           .facts = {formatPhone(file.telephone), file.email, file.ville},
                                            .otherwise = "Aucune coordonnée"},
                                Row{.children = {stateOf(file)}},
                                Text{shop + dates, {.size = theme.text.small, .color = theme.mutedText}}}};

@@ -1,6 +1,7 @@
 #include "app/admin/console_parts.h"
 #include "app/admin/pages.h"
 #include "app/admin/services/accounts.h"
+#include "app/core/phone_numbers.h"
 #include "app/kit/list_page.h"
 
 namespace {
@@ -11,7 +12,7 @@ View suspendedMark(const AccountEntry& account) {
 
 View accountsTable(const Context& page, const SharedRecords<AccountEntry>& accounts) {
     const auto phone = [](const AccountEntry& account) {
-        return Text{account.telephone, {.maxLines = 1, .equalFigures = true}};
+        return Text{formatPhone(account.telephone), {.maxLines = 1, .equalFigures = true}};
     };
     return DataTableView<AccountEntry>{
         .columns = {{.title = "Nom", .text = std::mem_fn(&AccountEntry::nom), .share = 3},
@@ -26,7 +27,7 @@ View accountsTable(const Context& page, const SharedRecords<AccountEntry>& accou
 
 View accountRow(const Context& page, const AccountEntry& account) {
     return RecordListRow{.title = account.nom,
-                         .subtitle = joinKnown({account.telephone, "vu " + formatSeenTime(account.vu)}),
+                         .subtitle = joinKnown({formatPhone(account.telephone), "vu " + formatSeenTime(account.vu)}),
                          .badge = account.isSuspended() ? "Suspendu" : "",
                          .badgeColor = themeOf(page).destructive,
                          .onTap = [page, id = account.id] { openAccount(page, id); }};

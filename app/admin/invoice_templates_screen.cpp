@@ -1,6 +1,7 @@
 #include "app/admin/pages.h"
 #include "app/admin/services/invoice_templates.h"
 #include "app/core/openers.h"
+#include "app/core/phone_numbers.h"
 #include "app/kit/avatars.h"
 #include "app/kit/screen.h"
 
@@ -12,7 +13,8 @@ QString usageOf(const ShopTemplate& known) {
 }
 
 View templateRow(const Context& page, const ShopTemplate& known) {
-    const QString owner = known.proprietaire ? *known.proprietaire + " · " + known.telephone + "\n" : QString{};
+    const QString owner =
+        known.proprietaire ? *known.proprietaire + " · " + formatPhone(known.telephone) + "\n" : QString{};
     RecordListRow row{.title = known.boutique,
                       .subtitle = owner + usageOf(known),
                       .leading = InitialsAvatar{.name = known.boutique, .photo = known.logo}};

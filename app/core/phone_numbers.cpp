@@ -19,3 +19,10 @@ QString toLocalPhoneDigits(const QString& phone) {
     if (digits.startsWith("221") && digits.size() == 12) digits.remove(0, 3);
     return digits;
 }
+
+QString formatPhone(const std::optional<QString>& phone) {
+    static const QRegularExpression between{"[ .-]"}, senegalese{"^([37]\\d)(\\d{3})(\\d\\d)(\\d\\d)$"};
+    const QString stored = phone.value_or(QString{});
+    const auto groups = senegalese.match(QString{stored}.remove(between));
+    return groups.hasMatch() ? groups.capturedTexts().mid(1).join(' ') : stored;
+}

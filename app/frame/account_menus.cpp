@@ -2,6 +2,7 @@
 
 #include "app/core/counter_view.h"
 #include "app/core/destinations.h"
+#include "app/core/phone_numbers.h"
 #include "app/core/preferences.h"
 #include "app/frame/sign_out.h"
 #include "app/kit/avatars.h"
@@ -53,9 +54,9 @@ View UserMenu::build(Context& context) const {
     if (!session) return nullptr;
     const UtilisateurModel& user = session->utilisateur;
     const Theme& theme = themeOf(context);
-    const Column names{
-        .children = {Text{user.nom, {.weight = 500, .maxLines = 1}},
-                     Text{user.telephone, {.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1}}}};
+    const Column names{.children = {Text{user.nom, {.weight = 500, .maxLines = 1}},
+                                    Text{formatPhone(user.telephone),
+                                         {.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1}}}};
     const InitialsAvatar avatar{.name = user.nom,
                                 .photo = userPhotoPath(user),
                                 .size = 32,

@@ -1,6 +1,7 @@
 #include "app/kit/contact_sheet.h"
 
 #include "app/core/outside_links.h"
+#include "app/core/phone_numbers.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
@@ -19,9 +20,9 @@ Task<void> writeTo(Context sheet, QString phone, QString message) {
 Task<bool> hasCalled(Context from, QString phone) {
     const bool isCalling = co_await callPhoneNumber(phone);
     if (!isCalling)
-        showToast(
-            from,
-            {.title = "Appelez le " + phone, .description = "Aucun programme ne peut appeler ici.", .isFailure = true});
+        showToast(from, {.title = "Appelez le " + formatPhone(phone),
+                         .description = "Aucun programme ne peut appeler ici.",
+                         .isFailure = true});
     co_return isCalling;
 }
 
@@ -37,7 +38,7 @@ struct ContactSheet {
         const auto button = [](const QString& label, const QString& icon, ButtonLook look, auto run) -> View {
             return AppButton{.label = label, .look = look, .icon = icon, .isWide = true, .onTap = run};
         };
-        const View number = Text{phone,
+        const View number = Text{formatPhone(phone),
                                  {.size = theme.text.gigantic,
                                   .weight = 700,
                                   .align = TextAlign::Center,

@@ -101,7 +101,8 @@ Task<AddedMember> addTeamMember(Providers providers, Team team, MemberEntry entr
     const RecordWrite<AddedMember> addition{
         .path = pathOf(team.shop),
         .likeness = likeness,
-        .text = [](const AddedMember& found) { return found.asFound->nom + " · " + found.asFound->telephone; },
+        .text =
+            [](const AddedMember& found) { return found.asFound->nom + " · " + formatPhone(found.asFound->telephone); },
         .begun = begun,
         .send = [=] { return postMember(providers, team.shop, entry); },
         .latest = [=] { return addedSince(providers, team); },

@@ -7,6 +7,7 @@
 #include "app/core/media_url.h"
 #include "app/core/openers.h"
 #include "app/core/outside_links.h"
+#include "app/core/phone_numbers.h"
 #include "app/kit/brand_marks.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/screen.h"
@@ -53,11 +54,12 @@ QString captionFor(const PublicationModel& listing, std::optional<qint64> price)
     const QString phone = listing.auteur ? listing.auteur->telephone.value_or(QString{}) : "";
     const bool hasSeller = listing.boutique || listing.auteur;
     const QString seller = hasSeller ? sellerOf(listing).name : QString{"Tolvi"};
-    return joinKnown({listing.titre, condition.isEmpty() ? "" : "État : " + condition,
-                      price.value_or(0) > 0 ? "Prix : " + formatMoney(double(*price)) : QString{"Prix sur demande"},
-                      text, "Disponible chez " + joinKnown({seller, town}), phone.isEmpty() ? "" : "WhatsApp " + phone,
-                      "#" + seller.normalized(QString::NormalizationForm_D).remove(unfit) + " #telephone #Dakar"},
-                     "\n");
+    return joinKnown(
+        {listing.titre, condition.isEmpty() ? "" : "État : " + condition,
+         price.value_or(0) > 0 ? "Prix : " + formatMoney(double(*price)) : QString{"Prix sur demande"}, text,
+         "Disponible chez " + joinKnown({seller, town}), phone.isEmpty() ? "" : "WhatsApp " + formatPhone(phone),
+         "#" + seller.normalized(QString::NormalizationForm_D).remove(unfit) + " #telephone #Dakar"},
+        "\n");
 }
 
 QByteArray pngOf(const QImage& picture) {

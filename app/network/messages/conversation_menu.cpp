@@ -62,11 +62,13 @@ Task<bool> isInClientBook(Providers providers, QString phone) {
 std::vector<Action> contactActions(const Context& from, const InterlocuteurModel& partner) {
     const QString phone = partner.telephone.value_or(QString{});
     if (phone.isEmpty()) return {{.label = "Copier le numéro", .icon = "copy", .whyNot = "Numéro non renseigné"}};
-    return {{.label = phone,
-             .icon = "copy",
-             .onTap = [from, phone] { copyWithConfirmation(from, phone, "Numéro copié."); },
-             .subtitle = "Toucher pour copier"},
-            {.label = "Appeler " + phone, .icon = "phone", .onTap = [from, phone] { start(callNumber(from, phone)); }}};
+    const QString written = formatPhone(phone);
+    return {
+        {.label = written,
+         .icon = "copy",
+         .onTap = [from, phone] { copyWithConfirmation(from, phone, "Numéro copié."); },
+         .subtitle = "Toucher pour copier"},
+        {.label = "Appeler " + written, .icon = "phone", .onTap = [from, phone] { start(callNumber(from, phone)); }}};
 }
 
 // The actions on the listing that the conversation is about.

@@ -1,5 +1,6 @@
 #include "app/shop/counter/basket_panel.h"
 
+#include "app/core/phone_numbers.h"
 #include "app/kit/landmark.h"
 #include "app/kit/screen.h"
 #include "app/kit/spoken_sum.h"
@@ -48,9 +49,8 @@ struct ClientBlock {
 
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
-        const QString phone = client ? client->telephone.value_or(QString{}) : QString{};
         const QString text = !client ? "Client de passage — cliquez pour associer"
-                                     : client->nom + (phone.isEmpty() ? QString{} : " · " + phone);
+                                     : joinKnown({client->nom, formatPhone(client->telephone)});
         const auto takeOff = [sale = sale] { sale->changeDraft([](SaleDraft& draft) { draft.client.reset(); }); };
         const View end =
             !client ? View{}

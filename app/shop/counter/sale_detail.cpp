@@ -1,6 +1,7 @@
 #include "app/core/openers.h"
 
 #include "app/core/destinations.h"
+#include "app/core/phone_numbers.h"
 #include "app/kit/figures.h"
 #include "app/kit/screen.h"
 #include "app/shop/counter/sale_actions.h"
@@ -56,7 +57,7 @@ View lines(const VenteModel& sale, const Theme& theme) {
 std::vector<View> summaryOf(const VenteModel& sale, Context& context) {
     const SubjectCard buyer{.leading = Icon{"user-round", 20, themeOf(context).mutedText},
                             .title = buyerOf(sale),
-                            .facts = {sale.client ? sale.client->telephone.value_or(QString{}) : QString{},
+                            .facts = {sale.client ? formatPhone(sale.client->telephone) : QString{},
                                       formatDateDayMonthYear(sale.saleDate())},
                             .trailing = SaleStatusBadge{sale}};
     return {buyer, amounts(sale, seesMargins(context.watch(sessionProvider)))};

@@ -1,5 +1,6 @@
 #include "app/shop/counter/sale_form.h"
 
+#include "app/core/phone_numbers.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/badges.h"
 #include "app/kit/choice_field.h"
@@ -97,7 +98,7 @@ View exchange(OpenSale& sale, const Theme& theme) {
 View buyer(OpenSale& sale, const Theme& theme) {
     const auto& client = sale.draft().client;
     const QString note =
-        client ? client->telephone.value_or(QString{}) : QString{"Facultatif, sauf si le client vous doit de l’argent"};
+        client ? formatPhone(client->telephone) : QString{"Facultatif, sauf si le client vous doit de l’argent"};
     const TextStyle second{.size = theme.text.small, .color = theme.mutedText, .maxLines = 2};
     const View texts =
         Column{.children = {Text{client ? client->nom : "Client de passage", {.weight = 500, .maxLines = 1}},

@@ -1,5 +1,6 @@
 #include "app/shop/dashboard/pages.h"
 
+#include "app/core/phone_numbers.h"
 #include "app/kit/charts.h"
 #include "app/kit/chips.h"
 #include "app/kit/date_field.h"
@@ -177,7 +178,7 @@ View topClients(const std::vector<TopClientRow>& clients) {
                       .emptyText = "Aucun client enregistré sur des ventes terminées."};
     for (const TopClientRow& row : clients) {
         table.rows.push_back({row.nom, formatCount(row.achats), formatMoneyCompact(row.total)});
-        table.notes.push_back(row.telephone.value_or(""));
+        table.notes.push_back(formatPhone(row.telephone));
     }
     return BorderedCard{
         .title = "Meilleurs clients", .subtitle = "Depuis toujours. Ceux qui font revenir le chiffre.", .child = table};

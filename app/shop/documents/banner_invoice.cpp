@@ -2,6 +2,7 @@
 
 #include <QPainter>
 
+#include "app/core/phone_numbers.h"
 #include "app/kit/theme.h"
 #include "app/shop/documents/invoice_pdf.h"
 #include "app/shop/documents/template_invoice.h"
@@ -119,7 +120,7 @@ PdfPart customer(const FactureModel& invoice) {
     const auto date = invoice.issueDate();
     return pdfColumn({field("DATE", date ? date->date().toString("dd / MM / yyyy") : QString{}),
                       field("PRÉNOMS", names.join(' ')), field("NOM", lastName),
-                      field("TÉL :", known.telephone.value_or(QString{})), field("ADRESSE", {})});
+                      field("TÉL :", formatPhone(known.telephone)), field("ADRESSE", {})});
 }
 
 PdfPart information(const TemplateInvoice& form) {

@@ -4,6 +4,7 @@
 
 #include "app/core/openers.h"
 #include "app/core/outside_links.h"
+#include "app/core/phone_numbers.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/figures.h"
 #include "app/kit/screen.h"
@@ -20,7 +21,7 @@ struct IdentityCard {
         const auto& customer = invoiceCustomer(invoice);
         return SubjectCard{.leading = Icon{"receipt-text", 20, theme.mutedText},
                            .title = invoice.recipientName(),
-                           .facts = {customer ? customer->telephone.value_or(QString{}) : QString{},
+                           .facts = {customer ? formatPhone(customer->telephone) : QString{},
                                      formatDateDayMonthYear(invoice.issueDate())},
                            .trailing = badge(theme)};
     }

@@ -2,6 +2,7 @@
 
 #include <QRegularExpression>
 
+#include "app/core/phone_numbers.h"
 #include "app/kit/text_format.h"
 #include "app/shop/documents/invoice_pdf.h"
 #include "app/shop/documents/template_invoice.h"
@@ -65,7 +66,7 @@ PdfPart identity(const TemplateInvoice& form) {
 PdfPart customer(const FactureModel& invoice) {
     const ClientFacture known = invoiceCustomer(invoice).value_or(ClientFacture{});
     constexpr QChar leftToRight{0x200E};  // without this mark, an Arabic name in front reverses the number
-    const QString phone = known.telephone.value_or(QString{});
+    const QString phone = formatPhone(known.telephone);
     return pdfRow({labelCell("M./Mme ", {.size = 10}),
                    {underlined(pdfText(joinKnown({known.nom, phone.isEmpty() ? phone : leftToRight + phone}),
                                        {.size = 10, .maxLines = 1}))},

@@ -3,6 +3,7 @@
 #include <QDebug>
 
 #include "app/core/media_url.h"
+#include "app/core/phone_numbers.h"
 #include "app/kit/screen.h"
 #include "app/shop/documents/amount_in_words.h"
 #include "app/shop/documents/invoice_layouts.h"
@@ -89,8 +90,8 @@ QString invoiceShopName(const FactureModel& invoice) {
 }
 
 QString invoiceShopPhone(const FactureModel& invoice) {
-    if (invoice.boutique && invoice.boutique->telephone) return *invoice.boutique->telephone;
-    return invoice.emetteur ? invoice.emetteur->telephone.value_or(QString{}) : QString{};
+    if (invoice.boutique && invoice.boutique->telephone) return formatPhone(invoice.boutique->telephone);
+    return invoice.emetteur ? formatPhone(invoice.emetteur->telephone) : QString{};
 }
 
 QString shopAddressLine(const FactureModel& invoice) {

@@ -1,5 +1,6 @@
 #include "app/shop/documents/invoice_layouts.h"
 
+#include "app/core/phone_numbers.h"
 #include "app/kit/screen.h"
 #include "app/shop/documents/invoice_pdf.h"
 
@@ -41,7 +42,7 @@ PdfPart plainClientBox(const FactureModel& invoice) {
     std::vector<PdfPart> lines{pdfText("Client", {.size = 8, .isBold = true, .color = captionGrey}), pdfGap(2),
                                pdfText(invoice.recipientName(), {.size = 11})};
     if (const auto& customer = invoiceCustomer(invoice); customer && customer->telephone)
-        lines.push_back(pdfText(*customer->telephone, {.size = 9, .color = textGrey}));
+        lines.push_back(pdfText(formatPhone(customer->telephone), {.size = 9, .color = textGrey}));
     return pdfBox({.padding = 10, .radius = 4, .fill = boxGrey}, pdfColumn(lines));
 }
 

@@ -3,6 +3,7 @@
 #include <numeric>
 #include <QPainter>
 
+#include "app/core/phone_numbers.h"
 #include "app/kit/text_format.h"
 #include "app/shop/documents/invoice_pdf.h"
 
@@ -69,8 +70,8 @@ TemplateInvoice readTemplate(const FactureModel& invoice, const QImage& picture)
             .subtitle = text("sous_titre"),
             .remarks = joinKnown({text("remarques"), invoice.notes.value_or(QString{}).trimmed()}, "\n"),
             .footNote = text("mention_pied"),
-            .whatsApp = text("whatsapp", phone),
-            .phones = text("telephones", phone),
+            .whatsApp = formatPhone(text("whatsapp", phone)),
+            .phones = formatPhone(text("telephones", phone)),
             .specialities = linesIn(settings, "specialites"),
             .paymentModes = linesIn(settings, "modes_paiement"),
             .networks = networksIn(settings),

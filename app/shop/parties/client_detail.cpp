@@ -1,6 +1,7 @@
 #include "app/shop/parties/client_detail.h"
 
 #include "app/core/openers.h"
+#include "app/core/phone_numbers.h"
 #include "app/kit/avatars.h"
 #include "app/kit/contact_sheet.h"
 #include "app/kit/figures.h"
@@ -29,12 +30,12 @@ struct ClientIdentityCard {
                                                                            .look = ButtonLook::Secondary,
                                                                            .isRound = true,
                                                                            .onTap = call};
-        return SubjectCard{
-            .leading = InitialsAvatar{.name = client.nom},
-            .title = client.nom,
-            .facts = {phone, client.adresse.value_or(""), client.ville.value_or(""), client.email.value_or("")},
-            .otherwise = "Aucune coordonnée",
-            .trailing = callButton};
+        return SubjectCard{.leading = InitialsAvatar{.name = client.nom},
+                           .title = client.nom,
+                           .facts = {formatPhone(phone), client.adresse.value_or(""), client.ville.value_or(""),
+                                     client.email.value_or("")},
+                           .otherwise = "Aucune coordonnée",
+                           .trailing = callButton};
     }
 };
 

@@ -1,6 +1,7 @@
 #include "app/shop/parties/pages.h"
 
 #include "app/core/openers.h"
+#include "app/core/phone_numbers.h"
 #include "app/core/platform_services.h"
 #include "app/kit/avatars.h"
 #include "app/kit/figures.h"
@@ -72,7 +73,7 @@ QString orDash(const std::optional<QString>& text) { return text.value_or("").is
 View clientsTable(const Context& page, const SharedRecords<ClientModel>& clients) {
     const auto name = [](const ClientModel& client) { return TableName{client.nom, client.ville.value_or("")}; };
     const auto phone = [](const ClientModel& client) {
-        return Text{orDash(client.telephone), {.maxLines = 1, .equalFigures = true, .shrinks = true}};
+        return Text{orDash(formatPhone(client.telephone)), {.maxLines = 1, .equalFigures = true, .shrinks = true}};
     };
     return DataTableView<ClientModel>{
         .columns = {{.title = "Client", .cell = name, .share = 3},
@@ -87,7 +88,7 @@ View clientsTable(const Context& page, const SharedRecords<ClientModel>& clients
 
 View clientRow(const Context& page, const ClientModel& client) {
     return RecordListRow{.title = client.nom,
-                         .subtitle = joinKnown({client.telephone, client.ville}, " - "),
+                         .subtitle = joinKnown({formatPhone(client.telephone), client.ville}, " - "),
                          .amount = client.totalAchete < 1 ? "" : formatMoneyCompact(client.totalAchete),
                          .leading = InitialsAvatar{.name = client.nom},
                          .onTap = [page, client] { openClientDetail(page, client.id, client); }};

@@ -1,6 +1,7 @@
 #include "app/shop/parties/pages.h"
 
 #include "app/core/outside_links.h"
+#include "app/core/phone_numbers.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/list_page.h"
 #include "app/shop/parts/contacts_picker.h"
@@ -87,12 +88,14 @@ Task<void> openForm(Context page, std::optional<Supplier> supplier) {
 
 Task<void> call(Context page, QString phone) {
     if (!co_await callPhoneNumber(phone))
-        showToast(page, {.title = "L’appel n’a pas pu partir d’ici.", .description = phone, .isFailure = true});
+        showToast(page,
+                  {.title = "L’appel n’a pas pu partir d’ici.", .description = formatPhone(phone), .isFailure = true});
 }
 
 Task<void> write(Context page, QString phone) {
     if (!co_await openWhatsAppChat(phone))
-        showToast(page, {.title = "WhatsApp n’a pas pu s’ouvrir.", .description = phone, .isFailure = true});
+        showToast(page,
+                  {.title = "WhatsApp n’a pas pu s’ouvrir.", .description = formatPhone(phone), .isFailure = true});
 }
 
 Task<void> confirmDeletion(Context page, Supplier supplier) {
@@ -108,7 +111,10 @@ Task<void> openActions(Context page, Supplier supplier) {
     const QString phone = supplier.telephone.value_or(QString{}).trimmed();
     std::vector<Action> actions;
     if (!phone.isEmpty())
-        actions = {{.label = "Appeler", .icon = "phone", .onTap = [=] { start(call(page, phone)); }, .subtitle = phone},
+        actions = {{.label = "Appeler",
+                    .icon = "phone",
+                    .onTap = [=] { start(call(page, phone)); },
+                    .subtitle = formatPhone(phone)},
                    {"WhatsApp", "message-circle", [=] { start(write(page, phone)); }}};
     actions.push_back({"Modifier", "pencil", [=] { start(openForm(page, supplier)); }});
     actions.push_back({.label = "Supprimer",
@@ -130,7 +136,8 @@ View suppliersTable(const Context& page, const SharedRecords<Supplier>& supplier
         return TableName{supplier.nom, supplier.entrees < 1 ? nothingBought : lastPurchaseOf(supplier)};
     };
     const auto phone = [](const Supplier& supplier) {
-        return Text{supplier.telephone.value_or("—"), {.maxLines = 1, .equalFigures = true, .shrinks = true}};
+        return Text{formatPhone(supplier.telephone.value_or("—")),
+                    {.maxLines = 1, .equalFigures = true, .shrinks = true}};
     };
     return DataTableView<Supplier>{
         .columns = {{.title = "Fournisseur", .cell = name, .share = 3},

@@ -1,6 +1,7 @@
 #include "app/shop/parts/party_fields.h"
 
 #include "app/core/openers.h"
+#include "app/core/phone_numbers.h"
 #include "app/core/platform_services.h"
 #include "app/kit/chips.h"
 #include "app/kit/screen.h"
@@ -51,7 +52,7 @@ Task<std::optional<ClientOption>> clientFromContact(Context from) {
 }  // namespace
 
 ClientOption clientOption(const ClientModel& client) {
-    return {client, client.nom, joinKnown({client.telephone, client.ville})};
+    return {client, client.nom, joinKnown({formatPhone(client.telephone), client.ville})};
 }
 
 Picker<ClientModel> clientPicker(const Context& from) {

@@ -5,6 +5,7 @@
 #include "app/core/destinations.h"
 #include "app/core/phone_numbers.h"
 #include "app/core/write_once.h"
+#include "app/kit/text_format.h"
 #include "app/records/edits.h"
 
 namespace {
@@ -61,9 +62,7 @@ Likeness likeness(const Json& sent, const ClientModel& found) {
     return found.telephone ? Likeness::Unmistakable : Likeness::Equal;  // two clients may have one name
 }
 
-QString described(const ClientModel& client) {
-    return client.telephone ? client.nom + " · " + *client.telephone : client.nom;
-}
+QString described(const ClientModel& client) { return joinKnown({client.nom, formatPhone(client.telephone)}); }
 
 }  // namespace
 

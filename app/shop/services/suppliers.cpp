@@ -1,6 +1,8 @@
 #include "app/shop/services/suppliers.h"
 
+#include "app/core/phone_numbers.h"
 #include "app/core/write_once.h"
+#include "app/kit/text_format.h"
 #include "app/records/edits.h"
 #include "app/shop/services/stock.h"
 
@@ -51,9 +53,7 @@ Likeness likeness(const SupplierEntry& typed, const Supplier& found) {
     return found.telephone.value_or(QString{}) == typed.phone.trimmed() ? Likeness::Unmistakable : Likeness::Similar;
 }
 
-QString described(const Supplier& supplier) {
-    return supplier.telephone ? supplier.nom + " · " + *supplier.telephone : supplier.nom;
-}
+QString described(const Supplier& supplier) { return joinKnown({supplier.nom, formatPhone(supplier.telephone)}); }
 
 }  // namespace
 

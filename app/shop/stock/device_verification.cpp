@@ -1,5 +1,6 @@
 #include "app/shop/stock/pages.h"
 
+#include "app/core/phone_numbers.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/device_number_field.h"
 #include "app/kit/landmark.h"
@@ -109,7 +110,7 @@ struct MySaleSection {
         return titledFacts(
             "Vous l’avez vendu",
             {fact("Client", client.isEmpty() ? "Client de passage" : client),
-             fact("Téléphone", sale.clientTelephone.value_or(QString{})), fact("Vendu le", dayOf(sale.date)),
+             fact("Téléphone", formatPhone(sale.clientTelephone)), fact("Vendu le", dayOf(sale.date)),
              fact("Prix", amountOf(sale.prix)), fact("Vente", sale.numeroVente.value_or(QString{})), guarantee(theme)},
             sale.toujoursChezLeClient ? View{} : note);
     }

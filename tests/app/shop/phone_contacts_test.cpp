@@ -1,3 +1,7 @@
+#include <QClipboard>
+#include <QGuiApplication>
+
+#include "app/core/phone_numbers.h"
 #include "app/shop/services/phone_contacts.h"
 #include "engine/channels/channel_names.h"
 #include "tests/service/world.h"
@@ -46,6 +50,26 @@ TEST(PhoneDigits, AreTheSameInEveryWriting) {
                                                          {"0033 6 12 34", "003361234"},
                                                          {"bureau", ""}};
     for (const auto& [phone, digits] : cases) EXPECT_EQ(toLocalPhoneDigits(phone), digits) << phone;
+}
+
+TEST(PhoneNumbers, ReadAlikeAndStayAsTheyAreStored) {
+    const std::pair<const char*, const char*> cases[] = {{"779990011", "77 999 00 11"},
+                                                         {"33-821.00 12", "33 821 00 12"},
+                                                         {"612345678", "612345678"},
+                                                         {"+33612345678", "+33612345678"},
+                                                         {"779990011 / 764772414", "779990011 / 764772414"}};
+    for (const auto& [stored, shown] : cases) EXPECT_EQ(formatPhone(stored), shown);
+
+    ShopApp app;
+    app.service.world().shops.front().clients.front().phone = "779990011";
+    app.open("/clients");
+    app.tap("77 999 00 11");
+    app.tap("Appeler …");
+    EXPECT_TRUE(app.shows("77 999 00 11"));
+    app.tap("Copier le numéro");
+    EXPECT_EQ(QGuiApplication::clipboard()->text(), "779990011");
+    app.tap("Modifier");
+    EXPECT_EQ(app.valueOf("Téléphone"), "779990011");
 }
 
 TEST_F(PhoneContacts, FillInAClientOrAreRecordedTogether) {
