@@ -67,6 +67,11 @@ public:
         }
     }
 
+    void forgetRest() {
+        forget();
+        isForgetting_ = true;
+    }
+
     Subscription listen(ForgottenKeys call) {
         const int id = ++lastListener_;
         listeners_.emplace(id, std::move(call));
@@ -249,6 +254,8 @@ bool isInFront(const Context& part) {
     return part.isShown() &&
            part.part()->stage().findInFront([&part](const Part& each) { return &each == part.part(); }) != nullptr;
 }
+
+void forgetRestOfHand() { WaitingKeys::instance().forgetRest(); }
 
 bool isScanWaiting() { return WaitingKeys::instance().holdScan(); }
 

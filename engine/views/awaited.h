@@ -48,6 +48,10 @@ bool isInFront(const Context& part);
 // Whether a scan gun has typed some of the keys that wait: the next thing is at hand already.
 bool isScanWaiting();
 
+// A press that was refused at once leads to the field at fault. What the same hand still types was meant for something
+// else: it is forgotten, up to the next pause.
+void forgetRestOfHand();
+
 // Calls with the keys that were forgotten, for whoever knows what may not go without a word.
 [[nodiscard]] Subscription onKeysForgotten(std::function<void(const std::vector<const QKeyEvent*>& keys)> call);
 

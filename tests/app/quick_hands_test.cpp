@@ -79,6 +79,18 @@ const Hand hands[] = {
      .keys = "<Return>{Oriva 13}<F2><F2>",
      .recorded = sales,
      .meant = "260000 of 260000"},
+    {.name = "AnAmountBehindAMissingPriceIsNone",
+     .location = "/clients",
+     .begin =
+         [](ShopApp& app) {
+             server::Shop& shop = app.service.world().shops.front();
+             std::ranges::find(shop.products, "Oriva 12", &server::Product::name)->price = 0;
+             for (server::Device& device : shop.devices) device.price = 0;
+             app.open("/comptoir");
+         },
+     .keys = "<scan {Oriva 12}><F2>50000<Return><1500>120000<F2><F2>",
+     .recorded = sales,
+     .meant = "120000 of 120000"},
     {.name = "APartIsPaidOfWhatIsStillLookedFor",
      .location = "/comptoir",
      .begin =

@@ -177,6 +177,7 @@ const Part* TestApp::find(const QString& text) const {
 }
 
 testing::AssertionResult TestApp::shows(const QString& text) {
+    keyTimes_->pass(500ms);  // to read it
     if (waitUntil([&] { return find(text) != nullptr; })) return testing::AssertionSuccess();
     return testing::AssertionFailure() << qPrintable("“" + text + "” isn't there." + screen());
 }

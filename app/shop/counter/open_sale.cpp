@@ -481,6 +481,7 @@ bool OpenSale::refuses(const QString& refusal) {
     refusedNumber_.clear();
     if (refusal.isEmpty()) return false;
     form_.refuse(std::make_exception_ptr(ApiException{refusal}));
+    forgetRestOfHand();  // an amount behind F2 is no price
     if (needsClient())
         giveFocus(*clientCard);
     else if (!askForNumberIn(refusal))
