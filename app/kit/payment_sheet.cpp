@@ -1,6 +1,7 @@
 #include "app/kit/payment_sheet.h"
 
 #include "app/core/offline_cache.h"
+#include "app/core/phone_numbers.h"
 #include "app/kit/choice_field.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/date_field.h"
@@ -147,7 +148,7 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
 }  // namespace
 
 QString detailsOf(const DetteModel& debt) {
-    return joinKnown({debt.telephone, debt.notes.value_or(QString{}).simplified()});
+    return joinKnown({formatPhone(debt.telephone), debt.notes.value_or(QString{}).simplified()});
 }
 
 View DebtSettlementDialog::build(Context&) const {
