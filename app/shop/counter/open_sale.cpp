@@ -349,11 +349,13 @@ void OpenSale::addByHand(const QString& number, std::optional<qint64> unitPrice)
     start(editLine(std::move(edit)));
 }
 
+// What has an accent is no serial number, even where nothing in stock is called so.
 bool OpenSale::showInStock(const QString& name) {
     const bool isName = std::ranges::any_of(name, [](QChar each) { return each.isLetter(); });
+    const bool hasAccent = std::ranges::any_of(name, [](QChar each) { return each.isLetter() && !isCodeLetter(each); });
     const StockToSell& stock = providers_.read(stockInHandProvider);
     const bool mayStillCome = (stock.depot == 0 || stock.hasMore) && !cleanSerialNumber(name);
-    if (!isName || (!mayStillCome && articlesMatching(name, {}, stock.articles).empty())) return false;
+    if (!isName || (!hasAccent && !mayStillCome && articlesMatching(name, {}, stock.articles).empty())) return false;
     stockSearch.setText(name.trimmed());
     stockSearch.focus();
     rebuild();

@@ -7,8 +7,6 @@
 
 namespace {
 
-bool isNumberLetter(QChar letter) { return isCodeLetter(letter) || letter == ' '; }
-
 // Room for the first line is kept free, so that nothing moves when the notice appears.
 View notice(const ScannedPhones& phones, const Theme& theme) {
     if (!phones.onTheirWay().isEmpty())
@@ -37,7 +35,7 @@ View ScannedImeiEntry::build(Context& context) const {
     const View input = TextInput{.field = {.control = phones.field,
                                            .hint = "Scannez ou tapez l’IMEI, puis Entrée",
                                            .spokenLabel = "IMEI du téléphone vendu",
-                                           .formatters = {azertyDigitFormatter, keepOnly(isNumberLetter), atMost(24)},
+                                           .formatters = {azertyNumberFormatter},
                                            .onChanged = [&phones](const QString&) { phones.typed(); },
                                            .onSubmitted = add,
                                            .takesFocus = true},

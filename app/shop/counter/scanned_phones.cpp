@@ -26,12 +26,12 @@ void ScannedPhones::add(QString text) {
     start(lookUp(number, line));
 }
 
-// The sale goes on without a number that was refused already.
+// The sale goes on without a number that was refused already, but not while an article that was named is to be chosen.
 bool ScannedPhones::completeTyped() {
     const QString typed = field.text();
     if (typed.isEmpty() || typed == outcome_.number) return true;
     add(typed);
-    return field.text().isEmpty();
+    return field.text().isEmpty() && sale_.stockSearch.text() != typed.trimmed();
 }
 
 void ScannedPhones::typed() { field.text().isEmpty() ? tell({}) : sale_.rebuild(); }

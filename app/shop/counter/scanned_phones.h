@@ -21,7 +21,7 @@ public:
     const QStringList& onTheirWay() const { return onTheirWay_; }
 
     void add(QString text);
-    bool completeTyped();  // the same at the end of the sale; false when the number is refused
+    bool completeTyped();  // the same at the end of the sale; false when it is refused or names an article
     void typed();
     bool postpones(const QKeyEvent& key);  // which leads on to the first phone's line, while that is still to come
     void sellOffStock();

@@ -124,6 +124,17 @@ TEST(Counter, AnArticleIsNamedBeforeTheStockIsThere) {
     EXPECT_TRUE(app.shows("Encaisser · 2 000 F"));
 }
 
+TEST(Counter, AnArticleIsNamedWithItsAccents) {
+    ShopApp app;
+    server::find(app.service.world().shops.front().products, 29)->name = "Câble d’écran";
+    app.open("/comptoir");
+    for (const auto& [keys, total] : {std::pair{"Return, Return", "2 000 F"}, {"F2, Return", "4 000 F"}}) {
+        app.type("IMEI du téléphone vendu", "câble d’écran");
+        app.press(keys);
+        EXPECT_TRUE(app.shows(QString{"Encaisser · "} + total));
+    }
+}
+
 TEST(Counter, ABasketIsMixedPricedDiscountedAndPaidInPart) {
     CounterApp app;
     for (int i = 0; i < 2; ++i) app.scan(app.phones("Oriva 12")[i].imei);  // a gun doesn't wait for the service
