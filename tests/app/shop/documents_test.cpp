@@ -257,13 +257,13 @@ TEST(Documents, ArePrintedAsTheyAreByNow) {
     app.waitForAnswers();
     auto& sales = app.service.world().shops.front().sales;
     std::ranges::find(sales, app.newest().sale, &server::Sale::id)->isCancelled = true;
+    ManualClock clock{now()};  // the service has as long as it needs
     app.tap("Imprimer");
     EXPECT_TRUE(textInPdf(app.handedOver()["document"].get<QByteArray>()).contains("ANNUL"));
 
     app.service.neverAnswer();
-    ManualClock clock{now()};
     app.tap("Imprimer");
-    app.sent("GET /factures/", 4);
+    app.sent(QString{"GET /factures/%1/pdf"}.arg(app.newest().id), 2);
     clock.advance(2s);
     EXPECT_TRUE(textInPdf(app.handedOver()["document"].get<QByteArray>()).contains("ANNUL")) << "drawn here by then";
 }
