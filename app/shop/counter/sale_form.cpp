@@ -29,12 +29,9 @@ View wayOn(const QString& label, const char* icon, bool isWindowWide, std::funct
         .label = label, .look = ButtonLook::Outline, .icon = icon, .isWide = !isWindowWide, .onTap = std::move(onTap)};
 }
 
-// The stock that the user has asked to see: it doesn't stay away in silence.
-struct StockToPickFrom {
-    View list;
-
+// The stock that the user has asked to see doesn't stay away in silence.
+struct NothingToPickFrom {
     View build(Context& context) const {
-        if (!context.watch(stockInHandProvider).articles.empty()) return list;
         if (!context.watch(stockToSellProvider).hasData())
             return whileLoading(context, "Le stock n’a pas pu être chargé.", stockToSellProvider);
         return Text{"Rien à vendre en stock.", {.color = themeOf(context).mutedText}};
@@ -52,14 +49,15 @@ View devices(OpenSale& sale, bool isWide) {
                                : !sale.phones.onTheirWay().isEmpty() ? CardSkeleton{cardHeight}
                                                                      : View{});
     const View inStock = InStockModelPanel{.onPick = [&sale](const auto& article) { sale.pickFromStock(article); },
-                                           .search = sale.stockSearch};
+                                           .search = sale.stockSearch,
+                                           .whenEmpty = isWide ? View{NothingToPickFrom{}} : View{}};
     const char* choose = "Choisir dans le stock";
     const auto searchStock = [&sale](bool isOpen) { isOpen ? sale.stockSearch.focus() : void(); };
     devices.children.push_back(isWide ? View{DetailsSection{.closedLabel = choose,
                                                             .openLabel = choose,
                                                             .isOpen = !sale.stockSearch.text().isEmpty(),
                                                             .onToggled = searchStock,
-                                                            .child = StockToPickFrom{inStock}}}
+                                                            .child = inStock}}
                                       : inStock);
     devices.children.push_back(wayOn(isWide ? "Autre appareil" : "Scanner ou autre appareil", "plus", isWide, add));
     return devices;

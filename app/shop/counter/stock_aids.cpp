@@ -29,20 +29,24 @@ class InStockModelPanel::State final : public ViewState<InStockModelPanel> {
     void opened() override { search_ = view().search; }
 
     View build(Context& context) override {
+        const Theme& theme = themeOf(context);
         const SellableArticles articles = inSight_.articles(context);
-        if (articles.empty()) return {};
+        const bool isAskedFor = bool(view().whenEmpty);
+        if (articles.empty() && !isAskedFor) return {};
         constexpr size_t fewArticles = 6;  // so few articles need no search
-        const bool isLong = articles.size() > fewArticles || !search_.text().isEmpty();
+        const bool isLong = isAskedFor || articles.size() > fewArticles || !search_.text().isEmpty();
         const SellableArticles found = inSight_.matching(context, search_.text());
         const View search = SearchField{.hint = "Chercher un modèle…",
                                         .control = search_,
                                         .text = search_.text(),
                                         .onChanged = [this](const QString&) { showFound(); },
                                         .isSearching = inSight_.isSearching()};
+        const View none = inSight_.isSearching() ? View{LoadingView{}}
+                          : articles.empty()     ? view().whenEmpty
+                                             : Text{"Aucun modèle en stock ne répond.", {.color = theme.mutedText}};
         const QString depot = otherDepot(context);
-        return titled(
-            depot.isEmpty() ? view().title : "Dans le dépôt « " + depot + " »",
-            Column{.gap = gap8, .children = {isLong ? search : View{}, list(themeOf(context), found, isLong)}});
+        return titled(depot.isEmpty() ? view().title : "Dans le dépôt « " + depot + " »",
+                      Column{.gap = gap8, .children = {isLong ? search : View{}, list(theme, found, none, isLong)}});
     }
 
     // In a low window the list stands below the edge.
@@ -53,19 +57,18 @@ class InStockModelPanel::State final : public ViewState<InStockModelPanel> {
 
     // A long list keeps its height while the user searches, so that nothing below it moves. In a low window it leaves
     // room for the next field.
-    View list(const Theme& theme, const SellableArticles& found, bool isLong) {
+    View list(const Theme& theme, const SellableArticles& found, const View& none, bool isLong) {
         const double longHeight = context().part()->stage().height() < 600 ? 142 : 226;
-        const View note =
-            Box{.padding = gap16, .child = Text{"Aucun modèle en stock ne répond.", {.color = theme.mutedText}}};
         const auto row = [this, found](int i) { return groupedRow(tile(*found[i]), i, int(found.size())); };
         const View rows =
             TabGroup{Scroll{.child = LazyColumn{.count = int(found.size()), .usualHeight = 56, .row = row}}};
-        return Box{.height = isLong ? std::optional{longHeight} : std::nullopt,
+        return Box{.height = isLong && !found.empty() ? std::optional{longHeight} : std::nullopt,
+                   .minHeight = isLong ? longHeight : 0,
                    .padding = 1,
                    .fill = theme.card,
                    .border = {theme.hairline},
                    .radius = theme.cardRadius,
-                   .child = found.empty() ? note : rows};
+                   .child = found.empty() ? View{Box{.padding = gap16, .child = none}} : rows};
     }
 
     View tile(const SellableArticle& sellable) {

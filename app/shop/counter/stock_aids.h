@@ -10,6 +10,7 @@ struct InStockModelPanel {
     std::function<void(const ArticleStockModel& article)> onPick;
     QString title = "Dans votre stock";
     TextControl search = {};  // kept by an owner who may show it elsewhere, too
+    View whenEmpty = {};      // where the user has asked for the stock: the search is there before it has come
     class State;
     static OpenedPart open();
 };

@@ -32,10 +32,12 @@ SellableArticles StockInSight::matching(Context& list, const QString& search, st
     if (std::exchange(search_, search) != search) shown_.clear();  // others are in sight then
     SellableArticles found = articlesMatching(search, kind, articles(list));
     const StockToSell& stock = list.watch(stockInHandProvider);
-    const bool isAllHere = list.watch(stockToSellProvider).hasData() && !stock.hasMore;
+    const auto& whole = list.watch(stockToSellProvider);
     const QString wanted = search.trimmed();
-    isSearching_ = !isAllHere && wanted.size() > 1;
-    if (!isSearching_) return found;
+    if (wanted.size() < 2 || (whole.hasData() && !stock.hasMore)) {
+        isSearching_ = found.empty() && whole.isLoading && !whole.hasData();
+        return found;
+    }
     if (std::exchange(typed_, wanted) != wanted) typing_ = after(250ms, rebuild_);
     if (typing_.isRunning()) return found;
     const auto& further = list.watch(articlesFoundProvider, wanted);

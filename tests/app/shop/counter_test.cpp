@@ -796,6 +796,17 @@ TEST(SaleForm, TellsWhyTheStockIsntThereToChooseFrom) {
     EXPECT_TRUE(app.shows("Dans votre stock"));
 }
 
+TEST(SaleForm, TheStockCanBeSearchedBeforeItHasCome) {
+    ShopApp app;
+    app.service.holdBack("GET /stocks");
+    app.open("/ventes");
+    app.tap("Nouvelle vente");
+    app.tap("Choisir dans le stock");
+    app.type("cable usb c\n\n");
+    app.service.letGo();
+    EXPECT_TRUE(app.shows("Modifier Câble USB-C 1 m…"));
+}
+
 TEST(SaleForm, WhatIsMissingComesIntoSight) {
     ShopApp app;
     app.open("/ventes");
