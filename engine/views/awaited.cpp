@@ -11,7 +11,7 @@ struct Awaited::Wait {
     bool wasInFront = false;
     std::function<void()> onGivenUp;
     QPointer<QWidget> control;
-    bool isWanted = true;
+    bool isWanted = true, hasLostKeys = false;
 };
 
 namespace {
@@ -59,9 +59,11 @@ public:
     }
 
     void giveUp() {
+        const bool isTypedFor = !keys_.empty();
         forget();
         for (const auto& wait : std::exchange(waits_, {})) {
             wait->isWanted = false;
+            wait->hasLostKeys = isTypedFor;
             tell(wait->control);
             callSafely(wait->onGivenUp);
         }
@@ -243,6 +245,8 @@ bool Awaited::isWanted() const {
     return wait_->isWanted &&
            (!wait_->from || (wait_->from->isShown() && (isInFront(*wait_->from) || !wait_->wasInFront)));
 }
+
+bool Awaited::hasLostKeys() const { return wait_->hasLostKeys; }
 
 bool Awaited::arrives() {
     const bool isStillWanted = isWanted();

@@ -24,6 +24,7 @@ public:
 
     bool arrives();  // it opens or closes right after this call, or not at all when it isn't wanted any more
     bool isWanted() const;
+    bool hasLostKeys() const;  // something was typed for it before it was called off
 
     struct Wait;
 

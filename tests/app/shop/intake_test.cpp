@@ -261,6 +261,25 @@ TEST(StockIntake, ALateModelTakesTheFocusFromNoPrice) {
     EXPECT_EQ(app.valueOf("Prix d’achat (FCFA)"), "78.000");
 }
 
+TEST(StockIntake, APriceThatAClickHasCalledOffIsAskedForAgain) {
+    IntakeApp app;
+    app.openForm();
+    app.scan(app.newNumber("Kalyo K15", 1));
+    EXPECT_TRUE(app.shows("1 / 1"));
+    app.type("75000");
+    app.service.holdBack("GET /catalogue/depuis-imei");
+    const QString number = app.newNumber("Velto V1", 1);
+    app.scan(number);
+    app.type("33000");
+    app.tap("Enregistrer l’entrée");
+    app.service.letGo();
+    EXPECT_TRUE(app.shows("Velto V1 32 Go : Indiquez le prix, ou enregistrez sans lui."));
+    app.type("33000");
+    app.tap("Enregistrer 2 modèles");
+    ASSERT_TRUE(app.isDone());
+    EXPECT_EQ(app.deviceWith(number)->cost, 33'000);
+}
+
 TEST(StockIntake, ADigitTypedRightBeforeTheModelComesIsThePrices) {
     IntakeApp app;
     app.openForm();
