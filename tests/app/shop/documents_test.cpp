@@ -264,7 +264,7 @@ TEST(Documents, ArePrintedAsTheyAreByNow) {
     app.service.neverAnswer();
     app.tap("Imprimer");
     app.sent(QString{"GET /factures/%1/pdf"}.arg(app.newest().id), 2);
-    clock.advance(2s);
+    clock.advance(4s);  // two to reach the service, and two from the moment that the program hears it was reached
     EXPECT_TRUE(textInPdf(app.handedOver()["document"].get<QByteArray>()).contains("ANNUL")) << "drawn here by then";
 }
 
