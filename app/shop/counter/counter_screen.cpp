@@ -25,9 +25,10 @@ class CounterScreen::State : public ViewState<CounterScreen> {
             const double width = std::clamp(room.width() - gap16 - leastGrid, leastBasket, usualBasket);
             const bool isLow = room.height() < 560;
             const CounterBasketPanel panel{&sale, isLow};
+            // While a sale is being recorded, the next one isn't there yet to take an article.
+            const View grid = Layer{.opacity = sale.isBusy() ? 0.5 : 1, .child = ProductGrid{&sale, isLow}};
             const View basket = Box{.width = width, .padding = {0, 0, 0, gap16}, .child = panel};
-            return Row{
-                .gap = gap16, .across = Across::Stretch, .children = {Expanded{ProductGrid{&sale, isLow}}, basket}};
+            return Row{.gap = gap16, .across = Across::Stretch, .children = {Expanded{grid}, basket}};
         };
         const View page = Box{.padding = {pageMargin, gap16, pageMargin, 0}, .child = Measured{halves}};
         return ScanListener{[&sale](const QString& code) { sale.phones.add(code); },
