@@ -100,8 +100,9 @@ class NewStockForm::State final : public ViewState<NewStockForm> {
         std::vector<View> fields;
         for (const Line& line : lines_) fields.push_back(keyed(quint64(line.get()), shown(line)));
         fields.push_back(Row{.children = {another}});
-        const QString label =
-            total() > 1 ? QString{"Entrer %1 téléphones"}.arg(formatCount(total())) : "Entrer en stock";
+        const auto isOther = [](const Line& line) { return *line->model && !line->model->suiviImei; };
+        const QString goods = std::ranges::any_of(lines_, isOther) ? "articles" : "téléphones";
+        const QString label = total() > 1 ? "Entrer " + formatCount(total()) + " " + goods : "Entrer en stock";
         return FormSheet{
             .title = "Nouveau stock",
             .subtitle = joinKnown({"Le modèle et le nombre. Les IMEI se tapent à la vente.", depotNote(context)}),

@@ -631,6 +631,13 @@ TEST(NewStock, IsEnteredAtTheCounterByModelAndNumber) {
     app.tap("Entrer 5 téléphones");
     EXPECT_TRUE(app.shows("Nouveau stock entré. Les IMEI se tapent à la vente."));
     EXPECT_EQ(app.service.lastRequest("POST /stocks").body["quantite"], 5);
+
+    app.tap("Nouveau stock");
+    app.type("carte mémoire");
+    EXPECT_TRUE(app.shows("Carte mémoire 64 Go"));
+    app.press("Return");
+    app.type("6");
+    EXPECT_TRUE(app.shows("Entrer 6 articles"));
 }
 
 TEST(StockIntake, EntriesTypedWithoutAConnectionOrAServiceAreKept) {
