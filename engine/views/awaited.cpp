@@ -108,6 +108,7 @@ public:
 
     // A click on nothing, or once more on what is awaited, changes nobody's mind.
     void pressed(const QWidget* meant) {
+        while (isNextDue() && (!isGunAwaited() || isGunsNext())) giveBack();  // they were typed before the click
         isForgetting_ = false;
         if (questionIn(dialogAround(meant))) return;
         while (meant && meant->focusPolicy() == Qt::NoFocus && !meant->isWindow()) meant = meant->parentWidget();

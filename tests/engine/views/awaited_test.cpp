@@ -67,6 +67,20 @@ TEST_F(AwaitedTest, WhatIsTypedMeanwhileIsForWhatComes) {
     EXPECT_EQ(app.valueOf("Montant"), "500005");
 }
 
+TEST_F(AwaitedTest, WhatWasTypedComesBeforeTheNextClick) {
+    app.tap("Encaisser");
+    app.type("50000");
+    const auto click = [this] {
+        const QWidget* field = QApplication::focusWidget();
+        const QPoint centre = field->mapTo(field->window(), field->rect().center());
+        QTest::mouseClick(app.stage().windowHandle(), Qt::LeftButton, {}, centre);
+    };
+    const auto clickAtOnce = [&] { QMetaObject::invokeMethod(qApp, click, Qt::QueuedConnection); };
+    QObject::connect(qApp, &QApplication::focusChanged, &app.stage(), clickAtOnce, Qt::SingleShotConnection);
+    answer.resolve(true);
+    EXPECT_TRUE(app.waitUntil([this] { return app.valueOf("Montant") == "50000"; }));
+}
+
 TEST_F(AwaitedTest, WhatIsTypedWaitsForAWindowThatWasLeftMeanwhile) {
     app.tap("Encaisser");
     app.type("500");
