@@ -191,7 +191,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
             scans_.pop_front();
             sorted_ += number;
             const Line line = lineWith(number);
-            if (line) line->isPriceLost |= scan.price->hasLostKeys();
+            if (line && scan.price->hasLostKeys()) line->unpriced = number;
             if (scan.price->arrives() && line) {
                 foldBut(line);
                 line->askPrice(number);
@@ -359,14 +359,16 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         for (const Line& line : lines_ | std::views::reverse) {  // the first that lacks something gets the focus last
             const QString noModel = line->model() ? "" : "Choisissez le modèle concerné.",
                           noCount = line->quantity.text().isEmpty() ? "Combien y en a-t-il ?" : "";
-            const bool isAskedAgain = std::exchange(line->isPriceLost, false) && !line->unitPrice();
-            const QString noPrice = isAskedAgain ? "Indiquez le prix, ou enregistrez sans lui." : "";
+            const QString unpriced = std::exchange(line->unpriced, {});
+            const QString noPrice = unpriced.isEmpty()  ? ""
+                                    : line->unitPrice() ? "Vérifiez le prix de chaque téléphone, puis enregistrez."
+                                                        : "Indiquez le prix, ou enregistrez sans lui.";
             if (line->form.accepts(
                     {{line->chosenModel, noModel}, {line->quantity, noCount}, {line->purchasePrice, noPrice}}))
                 continue;
             areFilled = false;
             reopen(line);
-            if (isAskedAgain) line->askPrice();  // it may not be on the screen yet
+            if (!unpriced.isEmpty()) line->askPrice(unpriced);  // it may not be on the screen yet
         }
         if (!areFilled ||
             !form_.accepts({{supplier_, misplacedNumber(supplier_)}, {reason_, misplacedNumber(reason_)}}))

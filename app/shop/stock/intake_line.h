@@ -41,7 +41,7 @@ public:
     const FormChoice<std::optional<QString>> colour{form, "couleur"}, simType{form, "type_sim"};
     QString problem;  // why it wasn't saved
     bool isCollapsed = false;
-    bool isPriceLost = false;  // typed before the line was there, and called off by a click
+    QString unpriced;          // a device whose price was typed before the line was there, and called off by a click
     bool isForPhones = false;  // as far as is known before a model is chosen
 
     const std::optional<ProduitModel>& model() const { return *chosenModel; }

@@ -262,22 +262,26 @@ TEST(StockIntake, ALateModelTakesTheFocusFromNoPrice) {
 }
 
 TEST(StockIntake, APriceThatAClickHasCalledOffIsAskedForAgain) {
-    IntakeApp app;
-    app.openForm();
-    app.scan(app.newNumber("Kalyo K15", 1));
-    EXPECT_TRUE(app.shows("1 / 1"));
-    app.type("75000");
-    app.service.holdBack("GET /catalogue/depuis-imei");
-    const QString number = app.newNumber("Velto V1", 1);
-    app.scan(number);
-    app.type("33000");
-    app.tap("Enregistrer l’entrée");
-    app.service.letGo();
-    EXPECT_TRUE(app.shows("Velto V1 32 Go : Indiquez le prix, ou enregistrez sans lui."));
-    app.type("33000");
-    app.tap("Enregistrer 2 modèles");
-    ASSERT_TRUE(app.isDone());
-    EXPECT_EQ(app.deviceWith(number)->cost, 33'000);
+    const std::pair<const char*, const char*> models[] = {
+        {"Velto V1", "Velto V1 32 Go : Indiquez le prix, ou enregistrez sans lui."},
+        {"Kalyo K15", "Vérifiez le prix de chaque téléphone, puis enregistrez."}};  // as the first one
+    for (const auto& [model, question] : models) {
+        IntakeApp app;
+        app.openForm();
+        app.service.holdBack("GET /catalogue/depuis-imei");
+        app.scan(app.newNumber("Kalyo K15", 1));
+        app.type("75000");
+        const QString number = app.newNumber(model, 2);
+        app.scan(number);
+        app.type("33000");
+        app.tap("Enregistrer l’entrée");
+        app.service.letGo();
+        EXPECT_TRUE(app.shows(question));
+        app.type("33000");
+        app.tap("Enregistrer…");
+        ASSERT_TRUE(app.isDone()) << model;
+        EXPECT_EQ(app.deviceWith(number)->cost, 33'000);
+    }
 }
 
 TEST(StockIntake, ADigitTypedRightBeforeTheModelComesIsThePrices) {
