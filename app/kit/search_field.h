@@ -13,9 +13,9 @@ struct SearchField {
     bool takesScans = false;  // a scan gun may type here
     Millis delay = 0ms;       // waits for a pause in the typing
     std::function<void(const QString& text)> onChanged;
-    bool isSearching = false;  // what stands below isn't yet for this text: keys wait for it
+    bool isSearching = false;                // what stands below isn't yet for this text: keys wait for it
     std::function<bool()> onSubmitted = {};  // true when Enter is dealt with, and needn't lead to a hit
-    View action = {};  // a button beside it
+    View action = {};                        // a button beside it
     class State;
     static OpenedPart open();
 };

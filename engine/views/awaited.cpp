@@ -45,7 +45,7 @@ public:
     }
 
     void begin(const std::shared_ptr<Awaited::Wait>& wait) {
-        if (waits_.empty()) begunIn_ = dialogInFront();
+        if (waits_.empty()) begunIn_ = dialogInFront(), answered_ = nullptr;
         waits_.push_back(wait);
         tell(wait->control);
     }

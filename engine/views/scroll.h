@@ -45,7 +45,8 @@ struct LazyColumn {
 };
 
 // Provided around rows: what they were asked for by. As long as it is the same, a row that goes from a LazyColumn keeps
-// its place, faded and out of reach, until the pointer has left the others. Whoever clicks there again hits none of them.
+// its place, faded and out of reach, until the pointer has left the others. Whoever clicks there again hits none of
+// them.
 struct RowsAsked {
     int number = 0;  // without one they go at once
     bool operator==(const RowsAsked&) const = default;

@@ -2,9 +2,9 @@
 #include <QTest>
 
 #include "app/account/services/session_actions.h"
-#include "app/frame/sign_out.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
+#include "app/frame/sign_out.h"
 #include "engine/views/spoken.h"
 #include "tests/result_of.h"
 #include "tests/service/world.h"

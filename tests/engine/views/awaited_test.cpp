@@ -47,6 +47,8 @@ struct SlowPage {
 };
 
 struct AwaitedTest : testing::Test {
+    ~AwaitedTest() override { answer.resolve(false); }  // or the next test's keys would wait for it
+
     const Promise<bool> answer;
     const std::shared_ptr<int> asked = std::make_shared<int>();
     const std::shared_ptr<Context> page = std::make_shared<Context>();
@@ -173,6 +175,7 @@ TEST_F(AwaitedTest, APageThatComesByItselfHasTheKeyboard) {
     app.show(PageStack{{first, next}});
     app.type("500");
     EXPECT_EQ(app.valueOf("Montant"), "500");
+    EXPECT_TRUE(app.waitUntil([this] { return forgotten == "12"; }));
 }
 
 TEST_F(AwaitedTest, WhatWasTypedForSomethingRefusedGoesNowhere) {
